@@ -13,7 +13,7 @@ interface EmptyStateProps {
   hasPicture?: boolean;
   title: string;
   body: string;
-  /** What can be done about it, for example a button. */
+  /** A way to fill the list or screen, for example a button. */
   action?: ReactNode;
 }
 

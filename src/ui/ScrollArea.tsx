@@ -16,6 +16,6 @@ export function ScrollArea({ style, ...props }: ScrollViewProps) {
 }
 
 const styles = StyleSheet.create({
-  // Browsers focus scroll views, but an outline around the whole area wouldn't help anybody.
+  // Browsers focus scroll views, but an outline around the whole area would not be useful.
   area: { outlineStyle: 'solid', outlineWidth: 0 },
 });

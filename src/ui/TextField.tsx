@@ -9,7 +9,7 @@ import { Spoken } from './Spoken';
 interface TextFieldProps extends ComponentProps<typeof TextInput> {
   label?: string;
   icon?: IconName;
-  /** What is wrong with the entry. */
+  /** Message that explains what is wrong with the typed text. */
   error?: string;
   /** Shown at the end of the field. */
   right?: ReactNode;

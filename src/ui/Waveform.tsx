@@ -14,7 +14,7 @@ interface WaveformProps {
   bars?: readonly number[];
 }
 
-/** A voice message as bars. */
+/** Shows a voice message as bars. */
 export function Waveform({
   progress = 0.35,
   playing = false,

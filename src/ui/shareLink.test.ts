@@ -10,7 +10,7 @@ vi.mock('@/platform/system/dialogs', () => ({ showDialog: vi.fn() }));
 
 beforeEach(() => vi.clearAllMocks());
 
-test('a link that cannot be shared is copied, and the person is told', async () => {
+test('a link that cannot be shared is copied, and a dialog shows that', async () => {
   vi.spyOn(Share, 'share').mockRejectedValue(new Error('not supported'));
   await shareLink('https://halu.app/g/1', 'Join us');
   expect(Share.share).toHaveBeenCalledWith({

@@ -3,7 +3,7 @@ import { rgba } from '@/theme/colours';
 import { onOwnBubble } from '@/theme/onOwnBubble';
 import { useTheme } from '@/theme/ThemeProvider';
 
-/** Tells all parts of a card about the bubble around it. */
+/** What the parts of a card need from the bubble around the card. */
 export const CardContext = createContext<{ isOwn: boolean; onLongPress?: () => void }>({
   isOwn: false,
 });

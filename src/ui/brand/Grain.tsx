@@ -12,7 +12,7 @@ interface GrainProps {
   style?: StyleProp<ViewStyle>;
 }
 
-/** A fine speckle over a surface. */
+/** Covers a surface with fine speckles. */
 export function Grain({ opacity, tone = 'auto', style }: GrainProps) {
   const { c } = useTheme();
   const isLight = tone === 'light';

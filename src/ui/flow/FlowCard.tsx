@@ -11,7 +11,7 @@ interface FlowCardProps {
   tone?: Tone;
   title: string;
   body?: string;
-  /** Progress, captions, buttons. */
+  /** For example progress, captions and buttons. */
   children?: ReactNode;
 }
 

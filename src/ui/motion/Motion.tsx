@@ -12,14 +12,14 @@ import {
 } from './engine';
 
 interface Timing {
-  /** Milliseconds. */
+  /** In milliseconds. */
   duration: number;
   curve: Curve;
 }
 
 interface AnimationTiming extends Timing {
   forever?: boolean;
-  /** Every second round runs backwards. */
+  /** Plays every second round backwards. */
   alternate?: boolean;
 }
 

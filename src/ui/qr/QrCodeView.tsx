@@ -9,7 +9,7 @@ const QUIET_ZONE = 4;
 interface QrCodeViewProps {
   value: string;
   size?: number;
-  /** Read aloud instead of "QR code". */
+  /** Label for screen readers, instead of "QR code". */
   label?: string;
 }
 
