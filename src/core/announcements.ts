@@ -1,9 +1,14 @@
 import { steadyNow } from '@/platform/system/steadyClock';
 import { callProcedure } from './backend';
 
-/** A call rings for 45 seconds. */
+/**
+ * How often to ask for missed announcements. A call rings for 45 seconds, so it is found in time.
+ */
 const ASK_MS = 30_000;
-/** What is being written while one question is answered is found by the next. */
+/**
+ * Each request looks back this much further, because announcements may have been written while the
+ * last one was answered.
+ */
 const OVERLAP_MS = 10_000;
 const MOST_REMEMBERED = 1000;
 
@@ -11,16 +16,16 @@ const following = new Set<Announcements>();
 let asking: ReturnType<typeof setInterval> | undefined;
 
 /**
- * What the backend announces on a topic, from joining it until it is lost. Not all of that arrives:
- * the service drops announcements without a word when there are too many in the whole project, and
- * when it has lost its database for a moment. The backend is therefore asked which there were.
+ * Finds missed announcements on a topic, from joining it until it is lost. The service silently
+ * drops announcements when there are too many in the whole project, and when it has lost its
+ * database for a moment. Therefore the app asks the backend which ones there were.
  */
 export class Announcements {
   readonly topic: string;
   readonly #onMissed: () => void;
-  /** By their ids. */
+  /** Ids of the announcements that have arrived. */
   #heard = new Set<string>();
-  /** Whatever was announced before is known. */
+  /** All announcements before this time are known. */
   #knownUntil = steadyNow();
 
   constructor(topic: string, onMissed: () => void) {
@@ -64,6 +69,6 @@ async function askForMissed(): Promise<void> {
     });
     for (const one of asked) if (following.has(one)) one.compare(announced[one.topic] ?? [], now);
   } catch {
-    // The next question looks back further.
+    // The next request looks back further.
   }
 }

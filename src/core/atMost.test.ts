@@ -3,7 +3,7 @@ import { atMost } from './atMost';
 
 afterEach(() => void vi.useRealTimers());
 
-test('what is asked for too often is done as soon as the first time is long enough ago', () => {
+test('calls over the limit are combined into one, which runs as soon as the limit allows', () => {
   vi.useFakeTimers();
   const start = Date.now();
   const doneAt: number[] = [];

@@ -1,8 +1,9 @@
 import { steadyNow } from '@/platform/system/steadyClock';
 
 /**
- * Does the work whenever it is asked for, but only so often within a while. Beyond that it is done
- * once more as soon as there is room again, so the last asking always counts.
+ * Returns a function that does the work, but at most `times` times within `withinMs`. Calls beyond
+ * that are combined into one, which is done as soon as the limit allows. So there is always a run
+ * after the last call.
  */
 export function atMost(times: number, withinMs: number, work: () => void): () => void {
   let doneAt: number[] = [];

@@ -2,7 +2,7 @@ import { AuthRetryableFetchError, StorageApiError } from '@supabase/supabase-js'
 import { expect, test } from 'vitest';
 import { friendlyError } from './backend';
 
-test('people read what went wrong, not what the program calls it', () => {
+test('technical errors are replaced by texts that people understand', () => {
   const noConnection = 'No connection. Check your internet and try again.';
   for (const message of [
     'TypeError: NETWORK REQUEST FAILED',

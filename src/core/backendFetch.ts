@@ -4,48 +4,66 @@ import { clientStorage, SESSION_KEY } from './auth/clientStorage';
 import { untilSignOut } from './auth/signOutSteps';
 import { noticeServerTime } from './serverClock';
 
-/** A line can be lost without a word; then a request would wait for ever. */
+/** Timeout for a response, because a connection can be lost without an error. */
 const ANSWER_LIMIT_MS = 20_000;
-/** Also in the middle of an answer. A long one takes its time on a slow line. */
+/**
+ * Timeout for reading a response, because a connection can also be lost in the middle. A long
+ * response takes its time on a slow connection.
+ */
 const READING_LIMIT_MS = 5 * 60_000;
-/** A large request needs longer to be sent, here over 8 kbit/s. A message to 250 devices has 100 kB. */
+/**
+ * Large requests get a longer timeout, which is enough at 8 kbit/s. A message to 250 devices has
+ * 100 kB.
+ */
 const SLOWEST_BYTES_PER_MS = 1;
 
-/** All that is asked of the backend, besides signing in, before there is an account. */
+/** The only requests, besides signing in, that are sent without an account. */
 const WITHOUT_ACCOUNT = /\/(rpc\/username_available|functions\/v1\/device-link)$/;
 
 /** Procedures that only read. */
 const READING = /\/rpc\/(space_)?(get|list|my|search)_/;
-/** The devices for which a message or a call is encrypted, and a ringing call, don't wait for other reads. */
+/**
+ * These requests don't wait for other reads. They load the devices for which a message or a call is
+ * encrypted, or a ringing call.
+ */
 const URGENT = /\/(rpc\/get_(conversation_devices|device_keys|ringing_call)|call_sessions)(\?|$)/;
 /**
- * The server works on ten requests of an account at a time, and it may have other devices. Android
- * sends five at a time to one host, so this leaves a place for a message.
+ * The server handles ten requests of an account at a time, and the account may have other devices.
+ * Android sends five at a time to one host, so this leaves one free for a message.
  */
 const READINGS_AT_ONCE = 4;
 
-/** What it says to the eleventh, before it has done anything. */
+/** Status of the eleventh request, which the server refuses before it has done anything. */
 const TOO_MANY_AT_ONCE = 423;
 const PAUSE_MS = 250;
-/** More than the server gives the ten others. */
+/** How long to retry. The server stops the ten other requests sooner, after 8 seconds. */
 const PATIENCE_MS = 20_000;
 
 const refusalListeners = new Set<() => void>();
 
-/** The backend has said no, which it does to everything once this sign-in has ended. */
+/**
+ * Calls the listener when the backend refuses a request. After this sign-in has ended, it refuses
+ * all.
+ */
 export const onRefusal = (listener: () => void): void => void refusalListeners.add(listener);
 
 let renewEnded = async () => {};
 
-/** The server says so; a device whose clock was set back would not notice. */
+/**
+ * Sets the function that renews an expired token. It is called when the server reports the expiry,
+ * because a device whose clock was set back would not notice it.
+ */
 export const onEndedToken = (renew: () => Promise<void>): void => {
   renewEnded = renew;
 };
 
-/** Every request to the backend. Whatever an account has left running, none leaves without one. */
+/**
+ * Sends every request to the backend. Requests that an account has left running are not sent after
+ * it has signed out.
+ */
 export const backendFetch: typeof fetch = async (input, init) => {
   const address = String(input);
-  // Coming late, the answer would end the next sign-in with this one.
+  // Abort this request at sign-out, because a late response would end the next sign-in.
   if (address.endsWith('/auth/v1/user'))
     return fetchInTime(input, { ...init, signal: untilSignOut() });
   if (address.endsWith('grant_type=refresh_token')) return renewToken(input, init);
@@ -66,15 +84,16 @@ export const backendFetch: typeof fetch = async (input, init) => {
 };
 
 /**
- * Whoever connects Google or a phone number gets a new sign-in on this device, and the server ends the
- * one before, also for what is on its way. Null when there is no newer token than the one that was sent.
+ * Returns the request with a newer token, or null if there is none. When a person connects Google
+ * or a phone number, this device gets a new sign-in, and the server ends the old one, also for
+ * requests that are being sent.
  */
 async function withNewToken(init?: RequestInit): Promise<RequestInit | null> {
   const stored = JSON.parse((await clientStorage.getItem(SESSION_KEY)) ?? '{}');
   const isGood = stored.expires_at * 1000 > Date.now();
   const headers = new Headers(init?.headers);
   const token = `Bearer ${stored.access_token}`;
-  // The client sends its own key when it has no token of the person.
+  // Without a token of the person, the client sends its own key.
   const others = [token, `Bearer ${headers.get('apikey')}`];
   if (!isGood || others.includes(headers.get('authorization') ?? '')) return null;
   headers.set('authorization', token);
@@ -86,7 +105,7 @@ const isChange = (init?: RequestInit) => !['GET', 'HEAD'].includes(init?.method 
 const waiting: (() => void)[] = [];
 let readings = 0;
 
-/** Readings wait for one another, so that nothing else has to wait for them. */
+/** Limits the number of simultaneous reads, so that other requests don't have to wait for them. */
 async function inTurn(read: () => Promise<Response>): Promise<Response> {
   if (readings < READINGS_AT_ONCE) readings++;
   else await new Promise<void>((begin) => waiting.push(begin));
@@ -109,27 +128,35 @@ async function ask(...[input, init]: Parameters<typeof fetch>): Promise<Response
     const response = await askDatabase(input, init);
     if (await isRefusedAs(/JWT expired/, response)) await renewEnded();
     if (!(await isTooEarly(response)) || performance.now() > givesUpAt) return response;
-    // The app may have been left.
+    // The app may be in the background, where Android stops timers.
     const letTimersRest = keepTimersRunning();
     await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
     letTimersRest();
   }
 }
 
-/** Nothing has been done. The API's clock can be behind that of the sign-in service, too. */
+/**
+ * Whether the server has refused the request before doing anything. This also happens if the API's
+ * clock is behind the sign-in service's clock.
+ */
 const isTooEarly = async (response: Response): Promise<boolean> =>
   response.status === TOO_MANY_AT_ONCE || (await isRefusedAs(/issued at future/, response));
 
 const isRefusedAs = async (reason: RegExp, response: Response): Promise<boolean> =>
   response.status === 401 && reason.test(await response.text());
 
-/** With these and a code of its own, such as "refresh_token_not_found", the service ends a session. */
+/**
+ * The sign-in service ends a session with one of these statuses and a code of its own, such as
+ * "refresh_token_not_found".
+ */
 const SESSION_REFUSALS = [400, 401, 403];
 const SERVICE_CODE = /^[a-z]+(_[a-z]+)+$/;
 
 /**
- * The client would end the session after any refusal, also when too many phones share an address, the
- * plan is used up, the project is paused or a company's filter answers. After a 503 it retries.
+ * Renews the session's token. Returns a 503 unless the response comes from the sign-in service,
+ * because the client then retries. After any other refusal it would end the session, also when too
+ * many phones share an address, the plan is used up, the project is paused or a company's filter
+ * answers.
  */
 const renewToken: typeof fetch = async (input, init) => {
   const response = await fetchInTime(input, init);
@@ -141,17 +168,20 @@ const renewToken: typeof fetch = async (input, init) => {
   return isFromService ? countingFromNow(response) : new Response(null, { status: 503 });
 };
 
-/** In the words of the database, the storage and the functions. */
+/** A response that the clients of the database, the storage and the functions understand. */
 const notSignedIn = () =>
   new Response('{"code":"42501","message":"Not signed in","error":"Not signed in"}', {
     status: 401,
     headers: { 'content-type': 'application/json' },
   });
 
-/** Responses of the storage and the functions don't set the clock, as they can come from a cache. */
+/**
+ * Responses of the storage and the functions don't set the clock, because they can come from a
+ * cache.
+ */
 const askOtherService: typeof fetch = (input, init) => {
   const request = { ...init, signal: init?.signal ?? untilSignOut() };
-  // A file that is downloaded may take long, and is no text.
+  // Downloads have no timeout here, because a file may take long and is not text.
   return isChange(init) ? fetchInTime(input, request, READING_LIMIT_MS) : fetch(input, request);
 };
 
@@ -159,7 +189,8 @@ const askDatabase: typeof fetch = async (input, init) => {
   const response = await fetchInTime(input, init, READING_LIMIT_MS);
   const { ok, headers } = response;
   const time = Date.parse(headers.get('date') ?? '');
-  // Others can be the page of a hotel or a filter, and a wrong time would delete messages.
+  // Other responses can come from a hotel's sign-in page or a filter, and a wrong time would delete
+  // messages.
   if (time && ok && headers.get('content-type')?.includes('json')) noticeServerTime(time);
   return response;
 };
@@ -189,14 +220,15 @@ function answerLimitMs(body: RequestInit['body']): number {
   return Math.max(ANSWER_LIMIT_MS, bytes / SLOWEST_BYTES_PER_MS);
 }
 
-/** Each runtime has its own words for an answer that breaks off. */
+/** Reports an interrupted response in the same way in all runtimes. */
 const lostLine = (cause: unknown) => {
   throw new TypeError('Network request failed', { cause });
 };
 
 /**
- * By the server's clock, a new session would be over at once for a device that is an hour ahead, and
- * long after its end for one that is behind. Untold when that is, the client counts from now.
+ * Removes the expiry time from a new session, so that the client computes it with the device's
+ * clock. By the server's time, a device whose clock is an hour ahead would take the session for
+ * expired, and a device whose clock is behind would use it long after its end.
  */
 function countingFromNow(response: Response): Response {
   const read = response.json.bind(response);

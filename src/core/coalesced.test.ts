@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { coalesced } from './coalesced';
 
-test('what is asked for during a run is done once more, by one run for all', async () => {
+test('all calls during a run share one further run', async () => {
   const runs: ReturnType<typeof Promise.withResolvers<void>>[] = [];
   const load = coalesced(() => {
     const run = Promise.withResolvers<void>();

@@ -1,6 +1,6 @@
 /**
- * Work of which one run at a time is enough. Who asks while it runs gets the next run, which has
- * everything that happened until then, and shares it with all others who asked.
+ * Returns a function that does the work, but only one run at a time. All calls during a run share
+ * the next run, which includes everything that has happened until then.
  */
 export function coalesced(work: () => Promise<void>): () => Promise<void> {
   let running: Promise<void> | undefined;

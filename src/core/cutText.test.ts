@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { cutText } from './cutText';
 
 test.each(['😀', '👍🏽', '👩‍👩‍👧', '❤️', '🇮🇳', '1️⃣', 'e\u0301', 'क्षि', 'ক্তি', 'கொ', 'క్కు'])(
-  '%s stays whole or goes whole',
+  '%s is never split',
   (character) => {
     const text = `a${character.repeat(3)}`;
     for (let length = 1; length <= text.length; length++)

@@ -1,8 +1,8 @@
 import { CHARACTER } from '@/i18n/character';
 
 /**
- * At most so many UTF-16 units, which is how fields and the backend count. A character as people see
- * it, an emoji or a cluster of Indian letters, stays whole or goes whole.
+ * Cuts a text to at most `maxLength` UTF-16 units, which is how text fields and the backend count.
+ * Never splits a character as people see it, such as an emoji or a cluster of Indic letters.
  */
 export function cutText(text: string, maxLength: number): string {
   if (text.length <= maxLength) return text;

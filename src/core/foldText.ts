@@ -1,11 +1,13 @@
 /**
- * Letters of India that keyboards write in one sign or in two. Unicode's normal forms have two, so
- * normalizing never leads back to the one sign.
+ * Indic letters that keyboards write as one character or as two. Unicode's normal forms have two,
+ * so normalizing never leads back to the one character.
  */
 const JOINED =
   '\u0958\u0959\u095a\u095b\u095c\u095d\u095e\u095f\u09dc\u09dd\u09df\u0a33\u0a36\u0a59\u0a5a\u0a5b\u0a5e\u0b5c\u0b5d';
 
-/** For comparing texts: ignores case, and that keyboards write some letters in two ways. */
+/**
+ * Prepares a text for comparisons. Ignores case, and that keyboards write some letters in two ways.
+ */
 export const foldText = (text: string): string => text.normalize().toLowerCase();
 
 /**

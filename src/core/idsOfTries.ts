@@ -2,8 +2,9 @@ import { currentSession } from './auth/session';
 import { generateUUID, isRefusal, isTooFast } from './backend';
 
 /**
- * For what the server knows by an id of this device. When only the answer was lost, the next try for
- * the same has the same id, and finds what the last one has made.
+ * Returns a function that creates something on the server under an id from this device. If only the
+ * response was lost, a retry with the same input has the same id, and so finds what the last
+ * attempt has created.
  */
 export function idsOfTries() {
   const idsByInput = new Map<string, string>();
@@ -16,7 +17,8 @@ export function idsOfTries() {
       idsByInput.delete(wanted);
       return made;
     } catch (error) {
-      // What the last try has made may be deleted by now, and its id is refused from then on.
+      // Use a new id after a refusal. What the last attempt has created may be deleted, and then
+      // the server refuses its id.
       if (isRefusal(error) && !isTooFast(error)) idsByInput.delete(wanted);
       throw error;
     }

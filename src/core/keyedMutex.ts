@@ -1,4 +1,4 @@
-/** Work under one key runs one after another, in the order in which it was asked for. */
+/** Runs work with the same key one after another, in the order of the calls. */
 export class KeyedMutex {
   #last = new Map<string, Promise<unknown>>();
 
@@ -13,7 +13,10 @@ export class KeyedMutex {
     return result;
   }
 
-  /** Under all keys together. In one order always: two of these never wait for each other. */
+  /**
+   * Runs work under all of these keys. They are always locked in the same order, so that two calls
+   * never wait for each other.
+   */
   runAll<T>(keys: string[], work: () => Promise<T>): Promise<T> {
     const locked = [...keys].sort().reduceRight((inner, key) => () => this.run(key, inner), work);
     return locked();

@@ -5,42 +5,55 @@ import { onSignedOut, onSignOut } from './auth/signOutSteps';
 import { renewSession, supabase } from './backend';
 
 interface Listeners {
-  /** Adds what listens to events. Called for each new channel, before it joins. */
+  /** Adds event listeners to a channel. Called for each new channel, before it joins. */
   listen?(channel: RealtimeChannel): void;
-  /** With all who show themselves, each time that changes. */
+  /** Called with the presence of all devices that show themselves, each time that it changes. */
   onPresence?(present: RealtimePresenceState): void;
-  /** Each time the line is there again: nothing that was sent meanwhile is repeated. */
+  /** Called after every join and reconnect. Events sent while offline are not repeated. */
   onJoin?(): void;
-  /** Something that was sent has not arrived. When left out, `onJoin` is called. */
+  /** Called when an event was sent but has not arrived. If missing, `onJoin` is called instead. */
   onMissed?(): void;
-  /** Each time the line is lost, and when the backend refuses. */
+  /**
+   * Called each time the connection is lost, and when the backend refuses to let this device join.
+   */
   onLost?(reason: string): void;
 }
 
-/** A right can be given later: somebody shows themselves again, or joins the group. */
+/**
+ * Retry after a refusal, because the right to join can come later. For example, somebody shows
+ * their online status again, or adds this person to a group.
+ */
 const RETRY_REFUSED_MS = 60_000;
 const RETRY_TOKEN_MS = 5000;
-/** Doubled each time: the server also closes topics because too much is going on. */
+/**
+ * Doubled after each attempt, because the server also closes topics when there is too much traffic.
+ */
 const FIRST_REJOIN_MS = 1000;
-/** The service says when it hears the database. What is announced before that is lost. */
+/**
+ * How long to wait until the service reports that it receives events from the database. Events that
+ * are announced before that are lost.
+ */
 const READY_LIMIT_MS = 2000;
 const HEARTBEAT_ANSWER_MS = 5000;
-/** Otherwise the server closes the topic. */
+/** The server closes a topic if a device changes its presence there more often than this. */
 const MOST_SHOWN = 5;
 const SHOWN_WITHIN_MS = 31_000;
-/** The service closes whatever tells who is present, while too many of the whole project are told. */
+/**
+ * The service closes topics with presence while there are too many presence messages in the whole
+ * project.
+ */
 const TOO_MANY_PRESENT = 'Too many presence messages per second';
 const CROWDED_MS = 600_000;
 
-/** By name. While a topic is being left, the client would hand out its old channel again. */
+/** Topics that are being left, by name. Joining one too early would return its old channel. */
 const leaving = new Map<string, Promise<unknown>>();
 const topics = new Set<LiveTopic>();
-/** By name: these go without presence for a while. */
+/** Names of topics that are used without presence for a while. */
 const crowded = new Set<string>();
 
 /**
- * A topic for which the backend checks who may listen and speak. It is joined until it is left,
- * whatever becomes of the line, and has one owner at a time.
+ * A topic for which the backend checks who may listen and send. It is joined again after every lost
+ * connection, until it is left. Each topic has one owner at a time.
  */
 export class LiveTopic {
   readonly #name: string;
@@ -51,7 +64,7 @@ export class LiveTopic {
   /** From joining until the service is ready. */
   #starting: ReturnType<typeof setTimeout> | undefined;
   #announcements: Announcements | null = null;
-  /** Is joined without it, or waits because it carries nothing else. */
+  /** The topic is joined without presence, or not joined because it is only used for presence. */
   #lacksPresence = false;
   #shown: object | null = null;
   #tellShown = () => {};
@@ -69,18 +82,18 @@ export class LiveTopic {
     void this.#join();
   }
 
-  /** Lost when the line is not there. */
+  /** Sends an event to the topic. The event is lost while the topic is not joined. */
   broadcast(event: string, payload: object): void {
     if (this.#isJoined) void this.#channel?.send({ type: 'broadcast', event, payload });
   }
 
-  /** What the others see of this device while it is here. Null hides it. */
+  /** Sets what others see of this device while it is on the topic. Null hides the device. */
   show(presence: object | null): void {
     this.#shown = presence;
     if (this.#isJoined) this.#tellShown();
   }
 
-  /** When there is reason to hope that the backend no longer refuses. */
+  /** Retries now if a retry is planned. Call this when the backend may no longer refuse. */
   tryAgain(): void {
     if (!this.#retry) return;
     clearTimeout(this.#retry);
@@ -95,7 +108,7 @@ export class LiveTopic {
     this.#drop();
   }
 
-  /** When it is no longer crowded. */
+  /** Joins again with presence, after the pause. */
   #showPresenceAgain(): void {
     if (!this.#lacksPresence) return;
     clearTimeout(this.#retry);
@@ -107,7 +120,7 @@ export class LiveTopic {
   async #join(): Promise<void> {
     this.#lacksPresence = false;
     await leaving.get(this.#name);
-    // Without the token of the person the join would be refused, which holds up the line.
+    // Without the person's token, the join would be refused, which delays the whole connection.
     const hasToken = await renewIfMissing();
     await supabase.realtime.setAuth();
     if (this.#isLeft) return;
@@ -124,7 +137,7 @@ export class LiveTopic {
       config: {
         private: true,
         broadcast: { self: false, replication_ready: true },
-        // Otherwise the backend looks only at the right to hear broadcasts.
+        // Without presence, the backend checks only the right to receive broadcasts.
         presence: {
           key: this.#presenceKey,
           enabled: this.#presenceKey !== '' && !this.#lacksPresence,
@@ -135,7 +148,8 @@ export class LiveTopic {
     this.#askedAt = Date.now();
     listen?.(channel);
     if (this.#lacksPresence) onPresence?.({});
-    // Whoever listens is told, whatever the configuration says.
+    // Listen only if presence is wanted, because a listener turns it on, whatever the configuration
+    // says.
     else if (onPresence)
       channel.on('presence', { event: 'sync' }, () => onPresence(channel.presenceState()));
     channel.on('broadcast', { event: '*' }, ({ payload }) => this.#announcements?.hear(payload));
@@ -160,19 +174,22 @@ export class LiveTopic {
       const reason = error?.message ?? (status === 'TIMED_OUT' ? 'no answer' : '');
       this.#listeners.onLost?.(reason);
       if (status === 'CLOSED') {
-        // By the server, after which the client does not come back by itself.
+        // The server has closed the topic, and the client doesn't join again by itself.
         if (Date.now() - this.#askedAt > RETRY_REFUSED_MS) this.#rejoinMs = FIRST_REJOIN_MS;
         this.#retry = setTimeout(() => this.tryAgain(), this.#rejoinMs);
         this.#rejoinMs = Math.min(2 * this.#rejoinMs, RETRY_REFUSED_MS);
       } else if (reason.includes('Unauthorized')) {
-        // The client would ask again every few seconds, for ever.
+        // Drop the channel, because the client would retry every few seconds, forever.
         this.#drop();
         this.#retry = setTimeout(() => this.tryAgain(), RETRY_REFUSED_MS);
       }
     });
   }
 
-  /** The service closes the topic next. */
+  /**
+   * Stops using presence on this topic for a while. The service closes the topic next, so it is
+   * joined again.
+   */
   #goWithoutPresence(): void {
     if (crowded.has(this.#name)) return;
     crowded.add(this.#name);
@@ -211,20 +228,23 @@ export class LiveTopic {
 }
 
 /**
- * Reconnects if the server doesn't answer within seconds. When its network changes, a device can keep
- * a dead connection, and the client needs 25 to 50 seconds to notice.
+ * Reconnects if the server doesn't answer within seconds. When its network changes, a device can
+ * keep a dead connection, and the client needs 25 to 50 seconds to notice.
  */
 export function checkConnection(): void {
   const { realtime } = supabase;
   if (!realtime.pendingHeartbeatRef) void realtime.sendHeartbeat();
   const heartbeat = realtime.pendingHeartbeatRef;
   setTimeout(() => {
-    // A second heartbeat makes the client give the connection up.
+    // A second heartbeat makes the client close the connection and reconnect.
     if (heartbeat && realtime.pendingHeartbeatRef === heartbeat) void realtime.sendHeartbeat();
   }, HEARTBEAT_ANSWER_MS);
 }
 
-/** False when the token has run out while the line was away, and still is. */
+/**
+ * Renews the person's token if it has expired. Returns false if that is not possible, for example
+ * offline.
+ */
 async function renewIfMissing(): Promise<boolean> {
   const hasSession = async () => (await supabase.auth.getSession()).data.session !== null;
   return (await hasSession()) || renewSession().then(hasSession);
@@ -234,10 +254,10 @@ supabase.auth.onAuthStateChange((event) => {
   if (event === 'TOKEN_REFRESHED') for (const topic of topics) topic.tryAgain();
 });
 
-// The backend client would keep them open under the next account.
+// Otherwise, the backend client would keep the topics open under the next account.
 function leaveAll(): void {
   for (const topic of topics) topic.leave();
 }
 onSignOut(leaveAll);
-// Screens live on during the goodbyes, and may join others.
+// Screens still run during the steps of `onSignOut`, and may join other topics.
 onSignedOut(leaveAll);

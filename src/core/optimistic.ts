@@ -1,25 +1,26 @@
 import { onSignedOut } from './auth/signOutSteps';
 
 interface Choice<Value> {
-  /** Names the thing that is chosen about. */
+  /** Identifies the thing that the choice is about. */
   key: string;
   shown: Value;
   wanted: Value;
-  /** May be called with what is shown already. */
+  /** May be called with the value that is already shown. */
   show(value: Value): void;
-  /** May give what the backend has made of it. */
+  /** May return the value that the backend has stored. */
   send(): Promise<Value> | Promise<void>;
 }
 
-/** By key, while choices of this account are on their way. */
+/** Pending choices of this account, by key. */
 let lines = new Map<string, { taken: unknown; last: Promise<unknown> }>();
 onSignedOut(() => {
   lines = new Map();
 });
 
 /**
- * Shows a choice at once. Choices about one thing are sent in their order; after the last, what the
- * backend has taken is shown, whichever of them it has refused. A refusal is thrown.
+ * Shows a choice at once, and sends it. Choices about one thing are sent in their order. After the
+ * last one, shows the value that the backend has accepted last, even if it has refused others.
+ * Throws if this choice is refused.
  */
 export async function optimistic<Value>({ key, shown, wanted, show, send }: Choice<Value>) {
   const ofAccount = lines;
@@ -27,7 +28,7 @@ export async function optimistic<Value>({ key, shown, wanted, show, send }: Choi
   ofAccount.set(key, line);
   show(wanted);
   const sendInTurn = () => {
-    // It would go out in the name of the next account.
+    // Otherwise, the choice would be sent for the next account.
     if (lines !== ofAccount) throw new Error('Not signed in');
     return send();
   };

@@ -2,18 +2,21 @@ import { isInForeground } from '@/platform/system/appState';
 
 const SLICE_MS = 25;
 
-/** For long work, which awaits what this gives between its steps: the screen gets its turns. */
+/**
+ * Keeps the screen responsive during long work, which awaits the returned function between its
+ * steps.
+ */
 export function pacer(): () => Promise<void> {
   let since = performance.now();
   return async () => {
-    // In the background nobody looks, and on Android the timer would not run.
+    // Don't pause in the background, where nobody sees the screen and Android stops timers.
     if (performance.now() - since < SLICE_MS || !isInForeground()) return;
     await new Promise((resolve) => setTimeout(resolve));
     since = performance.now();
   };
 }
 
-/** Joins bytes of which there are so many that even copying them would be seen. */
+/** Joins so many bytes that copying them at once would make the screen stutter. */
 export async function joinPaced(pieces: Uint8Array[]): Promise<Uint8Array> {
   const whole = new Uint8Array(pieces.reduce((sum, { length }) => sum + length, 0));
   const pace = pacer();

@@ -1,17 +1,25 @@
 import { steadyNow } from '@/platform/system/steadyClock';
 
-/** Answers tell whole seconds and need time to arrive: a smaller difference says nothing. */
+/** Ignore smaller differences, because responses contain whole seconds and need time to arrive. */
 const INACCURACY_MS = 5000;
 
-/** By how much the backend's clock is ahead of this device's; null before the first answer. */
+/** How far the backend's clock is ahead of this device's. Null before the first response. */
 let aheadMs: number | null = null;
-/** What this device's clock showed, by the last answer, when the steady one was at 0. */
+/**
+ * The time on this device's clock when the steady clock was at 0, computed at the last response.
+ */
 let countedFrom = 0;
 
-/** Messages expire by this time: a phone whose clock is wrong loses none and keeps none. */
+/**
+ * The current time on the backend's clock. Messages expire by it, so that a phone with a wrong
+ * clock deletes them neither too early nor too late.
+ */
 export const serverNow = (): number => Date.now() + (aheadMs ?? 0);
 
-/** The device's clock was set after the last answer of the backend. The next answer corrects it. */
+/**
+ * Whether the device's clock was set after the backend's last response. The next response corrects
+ * the time.
+ */
 export const wasClockSet = (): boolean =>
   aheadMs !== null && Math.abs(startOfCount() - countedFrom) >= INACCURACY_MS;
 
@@ -19,7 +27,10 @@ export const isServerTimeKnown = (): boolean => aheadMs !== null && !wasClockSet
 
 const listeners = new Set<() => void>();
 
-/** Calls the listener at the first answer of the backend, and at the first one after the device's clock was set. */
+/**
+ * Calls the listener at the backend's first response, and at the first one after the device's clock
+ * was set.
+ */
 export function onServerTimeKnown(listener: () => void): void {
   listeners.add(listener);
 }

@@ -4,9 +4,9 @@ import { onSignedOut } from './auth/signOutSteps';
 export type Write<State> = (change: (state: State) => Partial<State>) => void;
 
 /**
- * For a store of what the backend has told one account; it is emptied at sign-out. An action calls
- * the function that this gives before it waits, and writes with the result. That does nothing once
- * the account has gone, or once a later action has named the same `subject`.
+ * For a store with data that the backend has returned for one account. The store is emptied at
+ * sign-out. An action calls the returned function before it waits, and writes with the result. That
+ * does nothing after a sign-out, or after a later action has started with the same `subject`.
  */
 export function storeWriter<State>(store: StoreApi<State>): (subject?: string) => Write<State> {
   let turns = new Map<string | undefined, object>();

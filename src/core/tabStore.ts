@@ -3,9 +3,9 @@ import { canKeepDatabases } from '@/platform/storage/database';
 import { becomeOnlyTab, sendOthersAway } from '@/platform/system/singleTab';
 
 interface TabState {
-  /** Another tab of the browser runs the app: nothing but a page that says so may be shown. */
+  /** Another tab of the browser runs the app, so this one may only show a page that says so. */
   isOpenElsewhere: boolean;
-  /** The window keeps no files, so it could keep no chats. */
+  /** This browser window can't store files, and so no chats. */
   refusesFiles: boolean;
   goOnHere(): void;
 }
@@ -17,8 +17,8 @@ export const useTabStore = create<TabState>()(() => ({
 }));
 
 /**
- * Nothing that belongs to an account may start before: two tabs on one session store would use a
- * key twice, which gives away both messages.
+ * Resolves when no other tab runs the app. Nothing that belongs to an account may start before
+ * that. Two tabs with one session store would use a key twice, which reveals both messages.
  */
 export const onlyTab: Promise<void> = becomeOnlyTab(() =>
   useTabStore.setState({ isOpenElsewhere: true }),
@@ -28,7 +28,10 @@ export const filesAreKnown: Promise<void> = canKeepDatabases().then((canKeep) =>
   if (!canKeep) useTabStore.setState({ refusesFiles: true });
 });
 
-/** Screens wait for it: once drawn, they would lose their address to the page that takes their place. */
+/**
+ * Resolves when it is known whether this tab may run the app. Show no screen before that, because
+ * the page that replaces the screen would also replace its address.
+ */
 export const tabIsKnown: Promise<unknown> = Promise.race([
   onlyTab,
   new Promise((resolve) => useTabStore.subscribe(resolve)),

@@ -1,3 +1,3 @@
-/** Takes an id out, or puts it at the end. */
+/** Removes an id from the list, or adds it at the end. */
 export const toggled = (ids: readonly string[], id: string): string[] =>
   ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id];

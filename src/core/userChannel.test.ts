@@ -12,7 +12,7 @@ const tell = (userId: string, event: string, number: number) =>
     query('select realtime.send($1, $2, $3)', [{ number }, event, `user:${userId}`]),
   );
 
-test('handlers hear what the backend says, also after a restart of the topic and a lost line', async () => {
+test('handlers also receive events after the channel was restarted or reconnected', async () => {
   const asha = await person('asha');
   const { userChannel } = asha.phone.app;
   const heard: unknown[] = [];
@@ -41,7 +41,7 @@ test('handlers hear what the backend says, also after a restart of the topic and
   await expect.poll(() => heard).toEqual([1, 'other', 2, 3]);
 });
 
-test('one topic at a time is open, of whoever was the last', async () => {
+test('only the topic of the last user is open', async () => {
   const asha = await person('asha');
   const { supabase, userChannel } = asha.phone.app;
   let joins = 0;

@@ -18,10 +18,10 @@ const EVENTS = [
 ] as const;
 type UserEvent = (typeof EVENTS)[number];
 
-/** What the backend tells a person at once, on all their devices. */
+/** Receives the events that the backend sends to all devices of a person. */
 export class UserChannel {
   #open: { userId: string; topic: LiveTopic } | null = null;
-  /** By event. They outlive `stop`. */
+  /** Handlers by event. They are kept after `stop`. */
   readonly #handlers = new Map<UserEvent, Set<Handler>>();
   readonly #joinListeners = new Set<() => void>();
   readonly #lossListeners = new Set<() => void>();
@@ -53,20 +53,23 @@ export class UserChannel {
     this.#open = null;
   }
 
-  /** Gives the function that removes the handler. */
+  /** Returns the function that removes the handler. */
   on(event: UserEvent, handler: Handler): () => void {
     const handlers = this.#handlers.get(event) ?? new Set();
     this.#handlers.set(event, handlers.add(handler));
     return () => handlers.delete(handler);
   }
 
-  /** Each time the line is there again, or has lost something: nothing is repeated. */
+  /**
+   * Calls the listener after every join and reconnect, and when events were missed, because no
+   * event is repeated.
+   */
   onJoin(listener: () => void): () => void {
     this.#joinListeners.add(listener);
     return () => this.#joinListeners.delete(listener);
   }
 
-  /** When the line is lost, or was never there. */
+  /** Calls the listener when the connection is lost, or could not be made. */
   onLost(listener: () => void): () => void {
     this.#lossListeners.add(listener);
     return () => this.#lossListeners.delete(listener);

@@ -1,8 +1,8 @@
 import { pageAddress } from '@/platform/system/page';
 
 /**
- * Where people find Halu and its downloads, without a slash at the end. The browser build knows it
- * from its own address; empty when nobody has told the phone.
+ * The address where people find Halu and its downloads, without a slash at the end. The browser
+ * build uses its own address. On a phone, it is empty if it was not configured.
  */
 export const WEB_URL: string =
   (process.env.EXPO_PUBLIC_WEB_URL ?? '').trim().replace(/\/+$/, '') || pageAddress;

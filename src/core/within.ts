@@ -1,10 +1,10 @@
-/** Waits for work that may fail or take for ever, but not longer than this. */
+/** Waits for work that may fail or never end, but not longer than the limit. */
 export async function within(limitMs: number, work: PromiseLike<unknown>): Promise<void> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const limit = new Promise((resolve) => {
     timer = setTimeout(resolve, limitMs);
   });
-  // Nobody can act on its failure.
+  // Ignore a failure, because no caller can do anything about it.
   await Promise.race([Promise.resolve(work).catch(() => {}), limit]);
   clearTimeout(timer);
 }

@@ -3,7 +3,7 @@ import type { Device } from '../../../test/device';
 import { offline, online } from '../../../test/network';
 import { person } from '../../../test/person';
 
-test('a theme chosen offline reaches the account later; otherwise the account decides', async () => {
+test("a theme chosen offline is sent later, otherwise the account's theme applies", async () => {
   const [asha, bela] = await Promise.all([person('asha'), person('bela')]);
   const { phone } = asha;
   const choices = ({ app }: Device) => app.useAppearance.getState();

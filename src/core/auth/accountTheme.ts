@@ -6,7 +6,10 @@ import { applyAccountTheme, setThemeSync } from '@/theme/appearanceStore';
 import { keepPerAccount } from './personalState';
 import { untilSignOut } from './signOutSteps';
 
-/** A theme that the person has chosen here and the account does not have yet, such as one chosen offline. */
+/**
+ * A theme that was chosen on this device but is not stored in the account yet, for example because
+ * the device was offline.
+ */
 const useUnsentTheme = create<{ theme: string | null }>()(() => ({ theme: null }));
 keepPerAccount(useUnsentTheme, 'halu-unsent-theme', ['theme']);
 
@@ -21,7 +24,10 @@ const sendTheme = coalesced(async () => {
 });
 userChannel.onJoin(sendTheme);
 
-/** For after signing in. The account's theme goes to all its devices, unless this one has a newer choice. */
+/**
+ * Call this after signing in. Applies the account's theme, unless a newer one was chosen on this
+ * device. From then on, each choice is sent to the account.
+ */
 export async function followAccountTheme(): Promise<void> {
   setThemeSync((theme) => {
     useUnsentTheme.setState({ theme });

@@ -21,11 +21,13 @@ export interface AuthUser {
 export interface AuthResult {
   success: boolean;
   error?: string;
-  /** What the error is about, where a screen has to know. */
+  /** The kind of error, if a screen has to react to it. */
   code?: 'username_taken';
   /** The account exists, but its e-mail address has to be confirmed before the first sign-in. */
   needsEmailConfirmation?: boolean;
-  /** Somebody has signed up with that address before: their username and password hold. */
+  /**
+   * Somebody has signed up with that address before, so the username and password from then apply.
+   */
   isOlderAccount?: boolean;
   user?: AuthUser;
   deviceId?: string;
@@ -40,12 +42,12 @@ export interface SignUpDetails {
 
 export interface AccountDevice {
   id: string;
-  /** Its identity key. */
+  /** The device's identity key. */
   publicKey: string;
   deviceLabel: string | null;
   createdAt: string;
   lastSeenAt: string;
-  /** Null while it is signed in. */
+  /** Null while the device is signed in. */
   revokedAt: string | null;
 }
 
@@ -71,11 +73,14 @@ type Outcome = { success: boolean; error?: string };
 const ACCOUNT_KEY = 'halu.account';
 const RECOVERY_KEY = 'halu.recovery';
 const MAX_LABEL = 64;
-/** The backend says so, too, when somebody was faster. */
+/** The backend sends the same sentence if somebody else was faster. */
 const USERNAME_TAKEN = 'That username is already taken.';
 
 export class AuthRepository {
-  /** The backend refuses a taken name at sign-up too, so a question that fails stops nobody. */
+  /**
+   * Also returns true if the request fails, because the backend refuses a taken name at sign-up,
+   * too.
+   */
   async isUsernameAvailable(name: string): Promise<boolean> {
     const { data, error } = await supabase.rpc('username_available', { p_username: name });
     return error !== null || data === true;
@@ -87,7 +92,8 @@ export class AuthRepository {
       const email = details.email.trim();
       const password = normalizePassword(details.password);
       if (!(await this.isUsernameAvailable(username))) {
-        // By this very person, when the answer to an earlier try was lost, or its mail.
+        // The name may be taken by the same person, if the response or the email of an earlier
+        // attempt was lost.
         const own = await supabase.auth.signInWithPassword({ email, password });
         if (own.data.user) return this.completeSession(own.data.user.id, email);
         if (own.error?.code !== 'email_not_confirmed') throw new Error(USERNAME_TAKEN);
@@ -119,7 +125,7 @@ export class AuthRepository {
     });
   }
 
-  /** Null when nobody is signed in. */
+  /** Returns null if nobody is signed in. */
   async restoreSession(): Promise<AuthResult | null> {
     const user = (await storedSession())?.user;
     return user ? this.completeSession(user.id, user.email ?? '') : null;
@@ -147,12 +153,17 @@ export class AuthRepository {
     return outcomeOf(error);
   }
 
-  /** The link of a reset mail was opened, which opens a session before there is a new password. */
+  /**
+   * Remembers that the link of a password reset was opened. It creates a session before there is a
+   * new password.
+   */
   rememberRecovery(): Promise<void> {
     return clientStorage.setItem(RECOVERY_KEY, 'true');
   }
 
-  /** Whether the app has ended since, without a new password. */
+  /**
+   * Whether the person has opened the link of a password reset, and has not set a new password yet.
+   */
   async isRecovering(): Promise<boolean> {
     return (await clientStorage.getItem(RECOVERY_KEY)) !== null && this.hasSession();
   }
@@ -162,12 +173,13 @@ export class AuthRepository {
     if (error && error.status !== 500) return outcomeOf(error);
     await clientStorage.removeItem(RECOVERY_KEY);
     if (!error) return { success: true };
-    // The backend refuses an hour after the link was opened; the service keeps the reason to itself.
+    // The backend refuses the password an hour after the link was opened, but the service doesn't
+    // return this reason.
     await this.logout();
     return failed(tx('This link is too old. Ask for a new one.'));
   }
 
-  /** What follows every sign-in: this device gets its place in the account. */
+  /** Completes every sign-in. Registers this device in the account and loads the profile. */
   async completeSession(userId: string, email: string): Promise<AuthResult> {
     const [deviceId, profile] = await Promise.all([
       this.ensureDeviceRegistered(userId),
@@ -188,7 +200,10 @@ export class AuthRepository {
     return { success: true, user, deviceId };
   }
 
-  /** A device is known by its identity key: a lost id is found again, a logged-out device is not. */
+  /**
+   * Returns the id of this device, and registers the device if necessary. A lost id is found again
+   * by the identity key. A device that was logged out gets a new key and a new id.
+   */
   async ensureDeviceRegistered(userId: string): Promise<string> {
     const { publicKey, created } = await cryptoManager.getOrCreateIdentity(userId);
     if (created) return this.#addDevice(userId, publicKey);
@@ -212,8 +227,9 @@ export class AuthRepository {
   }
 
   /**
-   * Ties the device to the sign-in that it has now, which ends when the device is logged out, and
-   * otherwise after a day. Due after each new one, also after a phone code and after connecting Google.
+   * Links the device to its current sign-in, so that logging the device out also ends the sign-in.
+   * The backend ends sign-ins without a device after a day. Call this after each new sign-in, also
+   * after a phone code and after connecting Google.
    */
   async bindDevice(deviceId: string) {
     const { data } = await supabase
@@ -226,15 +242,17 @@ export class AuthRepository {
     return data;
   }
 
-  /** No push reaches a device on which nobody is signed in. */
+  /**
+   * Deletes the push token, because a device on which nobody is signed in must not get any push.
+   */
   async removePushToken(deviceId: string): Promise<void> {
     await supabase.from('push_tokens').delete().eq('device_id', deviceId);
   }
 
-  /** Ends the sign-in of this device, and of no other. */
+  /** Ends only this device's sign-in. */
   async logout(): Promise<void> {
     const session = await storedSession();
-    // First here, then on the server: it may not answer, or so late that somebody else is signed in.
+    // Sign out here first. The server may not answer, or so late that somebody else is signed in.
     await clientStorage.removeItem(ACCOUNT_KEY);
     await clientStorage.removeItem(SESSION_KEY);
     await supabase.auth.signOut({ scope: 'local' });
@@ -265,14 +283,16 @@ export class AuthRepository {
       .eq('id', deviceId)
       .select('id')
       .throwOnError();
-    // A row rule refuses without a word: this device has been logged out itself.
+    // No changed row means that the backend has silently refused, because this device was logged
+    // out itself.
     if (data.length === 0) throw new Error('Not signed in');
   }
 
   /**
-   * First ends their sign-ins, also those that no device is tied to: an intruder could keep the database
-   * too busy to be asked for anything else. Then ends unused links and codes, which would lead back in.
-   * And all of it again afterwards, because a device can make new ones until it is logged out.
+   * Logs out all other devices. First ends their sign-ins, also those without a device, because an
+   * intruder could keep the database too busy for any other request. Then ends unused links and
+   * codes, which would allow signing in again. Repeats all of this until no other device is left,
+   * because a device can create new ones until it is logged out.
    */
   async revokeOtherDevices(ownId: string | null): Promise<void> {
     let others: AccountDevice[];
@@ -285,7 +305,7 @@ export class AuthRepository {
     } while (others.length > 0);
   }
 
-  /** Null when there is none or it could not be read. */
+  /** Returns null if there is no profile, or if it could not be read. */
   async getProfile(userId: string): Promise<ProfileRow | null> {
     const { data } = await supabase
       .from('profiles')
@@ -303,7 +323,7 @@ export class AuthRepository {
     return outcomeOf(error);
   }
 
-  /** This device was logged out; after a new sign-in it comes back as another one. */
+  /** Registers a device that was logged out again, as a new device with new keys. */
   async #registerAnew(userId: string): Promise<string> {
     await cryptoManager.clearIdentity(userId);
     return this.ensureDeviceRegistered(userId);
@@ -318,7 +338,7 @@ export class AuthRepository {
     // The request has arrived twice.
     if (error?.code === ROW_EXISTS) return this.ensureDeviceRegistered(userId);
     if (error) {
-      // Refused to a sign-in that another device has ended: the client finds out by asking.
+      // Another device may have ended this sign-in, which the client notices by asking.
       await supabase.auth.getUser();
       throw error;
     }
@@ -329,7 +349,7 @@ export class AuthRepository {
 
 export const authRepository = new AuthRepository();
 
-/** Keyboards write some letters in two ways. People sign in from any of them. */
+/** Keyboards write some letters in two ways, and a password has to work from each keyboard. */
 const normalizePassword = (typed: string): string => typed.normalize('NFKC');
 
 const failed = (error: string): AuthResult => ({ success: false, error });
@@ -358,7 +378,10 @@ async function readAccount(): Promise<Account | null> {
   return text ? JSON.parse(text) : null;
 }
 
-/** Not asked of the client, which would first try for half a minute to refresh it without a line. */
+/**
+ * Reads the session without the client, which would first try to refresh it for half a minute when
+ * offline.
+ */
 async function storedSession(): Promise<Session | null> {
   const text = await clientStorage.getItem(SESSION_KEY);
   return text ? JSON.parse(text) : null;

@@ -23,7 +23,10 @@ import { clearAccountData, onSignOut, sayGoodbye } from './signOutSteps';
 
 export const DEMO_USER_ID = 'demo-user';
 const GOOGLE_FAILED = 'Google sign-in failed';
-/** Others can then write to this device at once. A slow line keeps nobody out for longer. */
+/**
+ * How long a sign-in waits until this device's keys are published, so that others can write to it
+ * at once. On a slow connection, the person gets in without them.
+ */
 const KEYS_LIMIT_MS = 3000;
 
 const DEMO_USER: AuthUser = {
@@ -35,35 +38,44 @@ const DEMO_USER: AuthUser = {
 
 interface AuthState {
   user: AuthUser | null;
-  /** This device, as the backend knows it. */
+  /** Id of this device on the backend. */
   deviceId: string | null;
   isAuthenticated: boolean;
   isDemo: boolean;
-  /** From the start until the last session is back or given up, and while a sign-in runs. */
+  /**
+   * True from the start of the app until the last session is restored or given up, and during a
+   * sign-in.
+   */
   isLoading: boolean;
   initialized: boolean;
-  /** The link of a reset mail was opened: a new password is needed before the person is in. */
+  /**
+   * The person has opened the link of a password reset, and has to set a new password to get in.
+   */
   needsNewPassword: boolean;
-  /** The backend has ended the last sign-in, and not the person in front of this device. */
+  /** The last sign-in was ended by the backend, and not by the person on this device. */
   wasLoggedOut: boolean;
 
-  /** Brings back the session of the last run. */
+  /** Restores the session of the last run. */
   initialize(): Promise<void>;
   login(email: string, password: string): Promise<AuthResult>;
   signUp(details: SignUpDetails): Promise<AuthResult>;
-  /** Null when the person closed the Google page. */
+  /** Returns null if the person has closed the Google page. */
   loginWithGoogle(): Promise<AuthResult | null>;
   /**
-   * For links that open the app. Null when nobody is signed in by them: after the link of a reset
-   * mail `needsNewPassword` is set, and a sign-in that still runs gets its link by itself.
+   * Handles a link that has opened the app. Returns null if it signs nobody in. The link of a
+   * password reset sets `needsNewPassword`, and a sign-in that is still running gets its link by
+   * itself.
    */
   completeOAuth(url: string): Promise<AuthResult | null>;
   setNewPassword(password: string): Promise<AuthResult>;
-  /** Takes over the sign-in that the backend client has got with the token of a device link. */
+  /** Signs in with the session that the backend client has got with a device link's token. */
   adoptCurrentSession(): Promise<AuthResult>;
   loginAsDemo(): void;
   logout(): Promise<void>;
-  /** The step runs when nothing syncs any more, while the backend still knows this sign-in. */
+  /**
+   * Signs out after a last step. This runs when nothing is synced any more, while the backend still
+   * accepts the session.
+   */
   logoutAfter(lastStep?: () => Promise<void>): Promise<void>;
   updateProfile(changes: ProfileChanges): Promise<{ success: boolean; error?: string }>;
 }
@@ -77,7 +89,7 @@ const SIGNED_OUT = {
   wasLoggedOut: false,
 };
 
-/** Until the last session is back or given up. */
+/** Resolves when the last session is restored or given up. */
 let starting: Promise<void> | null = null;
 let leaving: Promise<void> | null = null;
 
@@ -116,7 +128,7 @@ export const useAuthStore = create<AuthState>()((set, get) => ({
   setNewPassword: (password) =>
     signIn(async () => {
       const result = await authRepository.setPassword(password);
-      // No longer once it is saved, or when the link is too old by now.
+      // This is false once the password is saved, or if the link is too old.
       set({ needsNewPassword: await authRepository.isRecovering() });
       return result.success ? takeSession() : result;
     }),
@@ -148,7 +160,7 @@ export const useAuthStore = create<AuthState>()((set, get) => ({
     if (!result.success || current?.id !== user.id) return result;
     const changed = withChanges(current, changes);
     set({ user: changed });
-    // For the next start without a connection.
+    // Remember the changes for the next start without a connection.
     if (deviceId && !isDemo) await authRepository.rememberAccount({ user: changed, deviceId });
     return result;
   },
@@ -168,7 +180,7 @@ async function restoreAccount(): Promise<void> {
     }
     const { user } = useAuthStore.getState();
     const result = await authRepository.restoreSession().catch((error) => {
-      // Without a line, the account goes on as it is remembered.
+      // Offline, continue with the remembered account.
       if (!remembered) throw error;
     });
     if (result) await enter(result, user);
@@ -177,14 +189,18 @@ async function restoreAccount(): Promise<void> {
   }
 }
 
-/** The backend can end a session, too: when this device is logged out, or the account deleted. */
+/**
+ * Signs out when the backend has ended the session, because this device was logged out or the
+ * account was deleted.
+ */
 function followSession(): void {
   const isReal = () => {
     const { isAuthenticated, isDemo } = useAuthStore.getState();
     return isAuthenticated && !isDemo;
   };
   async function ask() {
-    // Also lost where the account was not shown yet, so that nobody listened.
+    // The session may also have been lost before the account was shown, when nothing reacted to
+    // that.
     const hasSession = await authRepository.hasSession();
     if (!isReal() || leaving) return;
     if (hasSession) return renewSession();
@@ -196,7 +212,7 @@ function followSession(): void {
       useAuthStore.setState({ needsNewPassword: true });
       void authRepository.rememberRecovery();
     }
-    // Later: the client waits for its listeners, and would be asked from within.
+    // Call this later, because the client waits for its listeners and can't be used inside of them.
     if (event === 'SIGNED_OUT') setTimeout(ask);
   });
   userChannel.on('device.revoked', ask);
@@ -206,12 +222,13 @@ function followSession(): void {
     if (!isInForeground) return;
     await ask();
     const { deviceId } = useAuthStore.getState();
-    // The line may have been away after the last sign-in. What fails is done the next time.
+    // The device may have been offline after the last sign-in. If this fails, it is done the next
+    // time.
     if (deviceId && isReal()) await authRepository.bindDevice(deviceId).catch(() => {});
   });
 }
 
-/** Runs one way to sign in, and takes over the account to which it leads. */
+/** Runs any kind of sign-in, and opens the account that it returns. */
 async function signIn<Result extends AuthResult | null>(
   work: () => Promise<Result>,
 ): Promise<Result | AuthResult> {
@@ -228,7 +245,7 @@ async function signIn<Result extends AuthResult | null>(
   }
 }
 
-/** What a return link has left with the backend client. */
+/** Signs in with the session that a return link has created in the backend client. */
 async function takeSession(error: Phrase = GOOGLE_FAILED): Promise<AuthResult> {
   return (await authRepository.restoreSession()) ?? { success: false, error: tx(error) };
 }
@@ -239,7 +256,7 @@ async function enter(
   keysLimitMs = 0,
 ): Promise<void> {
   const hasChanged = () => useAuthStore.getState().user !== before;
-  // Nobody is signed in by this, or the account has changed since it began.
+  // The sign-in has failed, or the account has changed since it began.
   if (!user || !deviceId || hasChanged()) return;
   databaseService.open(user.id);
   const keysPublished = sessionService.start(user.id, deviceId);
@@ -248,15 +265,15 @@ async function enter(
   if (hasChanged()) return;
   useAuthStore.setState({ ...SIGNED_OUT, user, deviceId, isAuthenticated: true });
   if (user.id !== before?.id) void followAccountTheme();
-  // The next start then needs no answer from the backend.
+  // With this, the next start doesn't have to wait for the backend.
   await authRepository.rememberAccount({ user, deviceId });
 }
 
-/** Whoever has begun it: the person or the backend. */
+/** Signs out, whether the person or the backend has ended the session. */
 async function signOut(lastStep?: () => Promise<void>): Promise<void> {
   const { isDemo } = useAuthStore.getState();
   await sayGoodbye();
-  // The client would keep the topics of this account open under the next one.
+  // Otherwise, the client would keep the topics of this account open under the next one.
   userChannel.stop();
   await supabase.removeAllChannels();
   await lastStep?.();
@@ -265,7 +282,7 @@ async function signOut(lastStep?: () => Promise<void>): Promise<void> {
       .logout()
       .catch((error) => console.warn('[AuthStore] sign-out failed:', error));
   sessionService.stop();
-  // What still runs for the account asks for it after each pause, and ends.
+  // Work that still runs for the account checks this after each pause, and ends.
   useAuthStore.setState({ deviceId: null });
   void databaseService.close();
   await clearAccountData();

@@ -8,20 +8,23 @@ import { loadOnce } from '@/platform/loadOnce';
 import { keyValueStore } from '@/platform/storage/keyValueStore';
 import { secureStorage } from '@/platform/storage/secureStorage';
 
-/** The name under which the backend client keeps its session. */
+/** The name under which the backend client stores its session. */
 export const SESSION_KEY = 'halu.session';
 const SEALING_KEY = 'halu.client_storage_key';
-/** Android's key store can fail for a moment. At the start, that would show the sign-in screen. */
+/**
+ * Pauses between retries, because Android's key store can fail for a moment. When the app starts,
+ * that would otherwise show the sign-in screen.
+ */
 const RETRY_PAUSES_MS = [50, 200, 800];
 
-/** Null: nothing is stored under that name. */
+/** Values by name. Null means that nothing is stored under the name. */
 const values = new Map<string, string | null>();
 const order = new KeyedMutex();
 
 /**
- * What the backend client keeps: whoever has its session is signed in as this person. It is too
- * long for the secure store, so that one only has the key with which it is sealed. The client
- * reads it for every request, hence the copy in memory.
+ * Stores the backend client's data in encrypted form, because anybody who has its session is signed
+ * in as this person. The data is too long for the secure storage, which holds only the key. The
+ * client reads the session for every request, so a copy is kept in memory.
  */
 export const clientStorage = {
   async getItem(name: string): Promise<string | null> {
@@ -51,16 +54,16 @@ export const hasStoredSession = (): Promise<boolean> =>
 async function load(name: string): Promise<void> {
   const sealed = await keyValueStore.getItem(name);
   const value = sealed && (await open(name, sealed));
-  // What was set meanwhile is newer.
+  // A value that was set during the loading is newer.
   if (!values.has(name)) values.set(name, value);
 }
 
-/** Stores what is the value by now, so that an old one never comes last. */
+/** Stores the latest value, so that an older one is never written last. */
 async function store(name: string): Promise<void> {
   const value = values.get(name) ?? null;
   if (value === null) return keyValueStore.removeItem(name);
   const sealed = sealRow(await getSodium(), await sealingKey(), 'client', name, value);
-  // Signed out meanwhile.
+  // The person may have signed out during the encryption.
   if (values.get(name) === value) await keyValueStore.setItem(name, sealed);
 }
 
@@ -69,7 +72,7 @@ async function open(name: string, sealed: string): Promise<string | null> {
   try {
     return openRow(sodium, key, 'client', name, sealed) as string;
   } catch {
-    // The secure store was emptied, and the key with it: the person has to sign in again.
+    // The secure storage was emptied, and the key with it, so the person has to sign in again.
     return null;
   }
 }
@@ -88,7 +91,7 @@ async function readSealingKey([pauseMs, ...pauses]: number[]): Promise<string | 
     return await secureStorage.get(SEALING_KEY);
   } catch (error) {
     if (pauseMs === undefined) throw error;
-    // A push may have started the app in the background.
+    // A push may have started the app in the background, where Android stops timers.
     const letTimersRest = keepTimersRunning();
     await new Promise((resolve) => setTimeout(resolve, pauseMs));
     letTimersRest();

@@ -7,7 +7,7 @@ import { openMailedLink } from '../../../test/mailedLink';
 const backend = await ownBackend({ confirmsEmail: true });
 vi.stubEnv('EXPO_PUBLIC_SUPABASE_URL', backend.address);
 
-test('a lost mail is sent again, and a mistyped address frees the name after a day', async () => {
+test('a lost email can be sent again, and a wrong address frees the name after a day', async () => {
   const { signUp } = new Device().app.useAuthStore.getState();
   const details = { password: 'correct horse', username: 'asha', displayName: 'Asha' };
   const signUpAs = (email: string) => signUp({ ...details, email });
@@ -40,7 +40,7 @@ test('a lost mail is sent again, and a mistyped address frees the name after a d
   );
 });
 
-test('who signs up with an address that a stranger has used before gets the account for themselves', async () => {
+test("an account that a stranger created with a person's address can be taken over", async () => {
   const [asha, stranger] = [new Device(), new Device()].map(({ app }) => app);
   const accountOf = (app = asha) => app?.useAuthStore.getState();
   const email = 'taken@test.invalid';

@@ -6,7 +6,9 @@ import { authRepository } from './authRepository';
 import { clientStorage, SESSION_KEY } from './clientStorage';
 import { saveGoogleTokens } from './googleTokens';
 
-/** The last one opens a folder of the person's Google Drive that only this app can see. */
+/**
+ * The last scope gives access to a folder of the person's Google Drive that only this app can see.
+ */
 export const GOOGLE_SCOPES = 'openid email profile https://www.googleapis.com/auth/drive.appdata';
 
 const OPTIONS = {
@@ -20,12 +22,12 @@ const TOKEN_LIFE_S = 3600;
 const EARLY_MS = 120_000;
 
 /**
- * Anybody can send a link with tokens in it, and would so sign the person in to an account of
- * theirs. It counts only while a sign-in window of ours is open.
+ * Links with tokens are accepted only while our own sign-in window is open. Otherwise, anybody
+ * could send a link that signs the person in to an account of the sender.
  */
 let isWindowOpen = false;
 
-/** Gives the id of the person, or null when they closed the window. */
+/** Returns the user id, or null if the person has closed the window. */
 export function signInWithGoogle(): Promise<string | null> {
   return throughWindow(
     supabase.auth.signInWithOAuth({ provider: 'google', options: OPTIONS }),
@@ -33,10 +35,13 @@ export function signInWithGoogle(): Promise<string | null> {
   );
 }
 
-/** For the account that is signed in, however it was: gives it access to the person's Drive. */
+/**
+ * Gives the signed-in account access to the person's Google Drive, however the person has signed
+ * in. Returns null if the person has closed the window.
+ */
 export async function connectGoogleDrive(): Promise<string | null> {
   const { session } = (await supabase.auth.getSession()).data;
-  // Asked anew: a new password takes some away.
+  // Ask the backend each time, because a new password removes some identities.
   const { data, error } = await supabase.auth.getUserIdentities();
   if (error) throw error;
   const isLinked = data.identities.some(({ provider }) => provider === 'google');
@@ -46,7 +51,8 @@ export async function connectGoogleDrive(): Promise<string | null> {
     'Google is not available.',
   );
   if (session && userId && userId !== session.user.id) {
-    // The client has followed the chosen Google account into its own account here.
+    // The chosen Google account has signed the client in to another account here, so restore the
+    // session.
     await clientStorage.setItem(SESSION_KEY, JSON.stringify(session));
     await supabase.realtime.setAuth();
     throw new Error('This Google account belongs to another Halu account.');
@@ -73,7 +79,9 @@ async function throughWindow(
   }
 }
 
-/** Turns the address at which the sign-in page came back into a session; gives the person's id. */
+/**
+ * Creates a session from the address to which the sign-in page has returned. Returns the user id.
+ */
 export async function completeOAuthFromUrl(url: string): Promise<string> {
   const link = parseAuthUrl(url);
   const refusal = link.error_description || link.error;
@@ -97,7 +105,8 @@ export async function completeOAuthFromUrl(url: string): Promise<string> {
 
 async function openSession(link: Record<string, string>) {
   const { code, sb_flow_id: flowId, access_token, refresh_token } = link;
-  // Worth nothing without the secret that this device has kept since it asked.
+  // A code is useless without the secret that this device has stored when it opened the sign-in
+  // page.
   if (code) return supabase.auth.exchangeCodeForSession(code, { flowId });
   if (!isWindowOpen || !access_token || !refresh_token)
     throw new Error('Google sign-in was cancelled.');
@@ -109,7 +118,10 @@ export function isAuthCallbackUrl(url: string): boolean {
   return ['access_token', 'code', 'error', 'error_description'].some((name) => name in link);
 }
 
-/** From query and fragment; where both name a value, the fragment's counts. */
+/**
+ * Reads the parameters of the query and of the fragment. If both have the same one, the fragment's
+ * value counts.
+ */
 export function parseAuthUrl(url: string): Record<string, string> {
   const [front = '', ...fragment] = url.split('#');
   const [, ...query] = front.split('?');

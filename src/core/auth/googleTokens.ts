@@ -1,6 +1,6 @@
 import { secureStorage } from '@/platform/storage/secureStorage';
 
-/** What opens the person's Google Drive to this app. */
+/** The tokens with which this app uses the person's Google Drive. */
 export interface GoogleDriveTokens {
   accessToken: string;
   refreshToken: string | null;
@@ -13,7 +13,9 @@ export async function loadGoogleTokens(userId: string): Promise<GoogleDriveToken
   return text ? JSON.parse(text) : null;
 }
 
-/** Google sends a refresh token only now and then: the last one is kept. */
+/**
+ * Keeps the last refresh token if there is no new one, because Google sends one only now and then.
+ */
 export async function saveGoogleTokens(userId: string, tokens: GoogleDriveTokens): Promise<void> {
   const refreshToken =
     tokens.refreshToken || (await loadGoogleTokens(userId))?.refreshToken || null;

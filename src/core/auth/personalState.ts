@@ -9,8 +9,9 @@ let owner: string | null = null;
 const loaders = new Set<() => Promise<void>>();
 
 /**
- * These fields of a store say something about a person. They are kept on the device for each account,
- * and read as their defaults to everybody else. Gives a function that waits until they are read.
+ * Keeps personal fields of a store on the device, for each account on its own. Without stored
+ * values, or when nobody is signed in, the fields have their defaults. Returns a function that
+ * waits until the fields are loaded.
  */
 export function keepPerAccount<State extends object>(
   store: Store<State>,
@@ -19,14 +20,15 @@ export function keepPerAccount<State extends object>(
 ): () => Promise<void> {
   const pick = (state: Partial<State>) =>
     Object.fromEntries(fields.map((field) => [field, state[field]])) as Partial<State>;
-  /** Null while what the store holds is nobody's. */
+  /** Null while the store's values belong to no account. */
   let key: string | null = null;
   let loading = Promise.resolve();
 
   async function load() {
     key = null;
     const userId = owner;
-    // Any change before would store the defaults of its other fields.
+    // Load the store's own data first. Otherwise, this change would store the defaults of its other
+    // fields.
     if (store.persist && !store.persist.hasHydrated()) await store.persist.rehydrate();
     const stored = userId ? await read(`${name}.${userId}`) : {};
     if (owner !== userId) return;
@@ -36,16 +38,18 @@ export function keepPerAccount<State extends object>(
 
   store.subscribe((state, before) => {
     if (!key || fields.every((field) => state[field] === before[field])) return;
-    keyValueStore.setItem(key, JSON.stringify(pick(state))).catch(() => {}); // It holds for this run.
+    keyValueStore.setItem(key, JSON.stringify(pick(state))).catch(() => {}); // Still in memory.
   });
   const reload = () => (loading = load());
   loaders.add(reload);
-  // Its code has come after the account.
+  // This code was loaded after the account has signed in.
   if (owner) void reload();
   return () => loading;
 }
 
-/** Null: nobody is signed in. */
+/**
+ * Loads the personal fields of this account into all stores. Null means that nobody is signed in.
+ */
 export async function showPersonalState(userId: string | null): Promise<void> {
   if (owner === userId) return;
   owner = userId;
@@ -56,6 +60,6 @@ async function read(key: string): Promise<object> {
   try {
     return Object(JSON.parse((await keyValueStore.getItem(key)) ?? '{}'));
   } catch {
-    return {}; // What is damaged counts as nothing.
+    return {}; // Damaged data counts as missing.
   }
 }

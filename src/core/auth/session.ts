@@ -1,6 +1,6 @@
 import { useAuthStore } from './authStore';
 
-/** The signed-in account at one moment; later changes do not show in it. */
+/** The signed-in account at one moment. Later changes of the account don't change this object. */
 export interface SessionSnapshot {
   userId: string;
   deviceId: string;
@@ -15,13 +15,15 @@ export function currentSession(): SessionSnapshot | null {
   return { userId: user.id, deviceId, displayName, isDemo };
 }
 
-/** Null in the demo too, which has no backend. */
+/** Like `currentSession`, but also null in the demo, which has no backend. */
 export function realSession(): SessionSnapshot | null {
   const session = currentSession();
   return session?.isDemo ? null : session;
 }
 
-/** What was begun for an account ends with its sign-in: ask again after every pause. */
+/**
+ * Work for an account has to end when the account signs out, so check this again after every pause.
+ */
 export const isSignedIn = (userId: string): boolean => currentSession()?.userId === userId;
 
 export function requireSession(): SessionSnapshot {

@@ -7,13 +7,13 @@ import { people } from '../../../test/person';
 import { onServer } from '../../../test/sharedDatabase';
 import { allowWarnings } from '../../../test/warnings';
 
-/** What is under way when a device is logged out is refused. */
+/** Warnings about requests that are refused because the device was logged out. */
 const LOGGED_OUT =
   /permission denied|channel error|could not join|Unauthorized|not signed in|violates|database is closed/i;
 
 const authOf = (device: Device) => device.app.useAuthStore.getState();
 
-/** A new account, signed up on a phone of its own. */
+/** Signs up a new account on its own phone. */
 async function signedUp(name: string, password = 'correct horse') {
   const username = `${name}_${crypto.randomUUID().slice(0, 8)}`;
   const account = { email: `${username}@test.invalid`, password };
@@ -30,7 +30,7 @@ async function restarted(device: Device) {
   return authOf(device);
 }
 
-test('a phone that dies at any step of a sign-in becomes one device of the account', {
+test('a phone whose app is killed at any step of a sign-in is registered only once', {
   timeout: 600_000,
 }, async () => {
   let { account, phone } = await signedUp('asha');
@@ -46,7 +46,7 @@ test('a phone that dies at any step of a sign-in becomes one device of the accou
   expect(await phone.app.authRepository.listDevices()).toHaveLength(steps + 1);
 });
 
-test('a password signs in from a keyboard that writes its letters in another way', async () => {
+test('a password also works from a keyboard that writes its letters in another way', async () => {
   const { account, phone } = await signedUp('asha', 'मेरा कप\u095cा, caf\u00e9');
   await authOf(phone).logout();
   expect(await authOf(phone).login(account.email, account.password.normalize('NFD'))).toMatchObject(
@@ -54,7 +54,7 @@ test('a password signs in from a keyboard that writes its letters in another way
   );
 });
 
-test('a sign-up whose answer was lost is completed by the next try', async () => {
+test('a sign-up whose response was lost is completed by the next attempt', async () => {
   const phone = new Device();
   const username = `asha_${crypto.randomUUID().slice(0, 8)}`;
   const details = { email: `${username}@test.invalid`, password: 'correct horse', username };
@@ -69,7 +69,7 @@ test('a sign-up whose answer was lost is completed by the next try', async () =>
   expect(await signUp()).toMatchObject({ success: true, user: { username } });
 });
 
-test('a device whose registration arrives twice is one device, and the person is in', async () => {
+test('a device whose registration arrives twice is registered once and signed in', async () => {
   const { account } = await signedUp('asha');
   const phone = new Device();
   await authOf(phone).initialize();
@@ -83,7 +83,7 @@ test('a device whose registration arrives twice is one device, and the person is
 });
 
 test.each([3, -3])(
-  'a session lasts its hour on a phone whose clock is %i hours off',
+  'a session lasts an hour on a phone whose clock is %i hours off',
   async (hours) => {
     const phone = new Device();
     phone.clockAheadMs = hours * 3_600_000;
@@ -97,7 +97,9 @@ test.each([3, -3])(
   },
 );
 
-/** As an hour after the sign-in, on a phone whose clock was set back by a day. */
+/**
+ * Makes the token expire, as an hour after the sign-in. The phone's clock was set back by a day.
+ */
 async function letTokenEnd({ clientStorage, SESSION_KEY }: Device['app']) {
   const { endedToken } = await askService('backend');
   const session = JSON.parse(String(await clientStorage.getItem(SESSION_KEY)));
@@ -120,7 +122,7 @@ test('a phone whose clock was set back sends and gets messages with a new token'
   await bela.sees(chat, 'Where are you?', 'In Lisbon', 'Since when?');
 });
 
-test('a lost answer to the renewal of the sign-in delays messages, but does not stop them', async () => {
+test('a lost response to a token refresh delays messages, but does not stop them', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   const { clientStorage, SESSION_KEY } = asha.phone.app;
@@ -135,7 +137,7 @@ test('a lost answer to the renewal of the sign-in delays messages, but does not 
   expect(await sent).toMatchObject({ status: 'sent' });
 });
 
-test('whichever answer gets lost, a sign-in ends, and the next one succeeds', async () => {
+test('a sign-in ends whichever response is lost, and the next one succeeds', async () => {
   const { account } = await signedUp('asha');
   const { email, password } = account;
   let lost = 0;
@@ -147,7 +149,7 @@ test('whichever answer gets lost, a sign-in ends, and the next one succeeds', as
   expect(lost).toBeGreaterThan(5);
 });
 
-test('asking for a new password ends when the answer is lost', async () => {
+test('a request for a password reset fails if the response is lost', async () => {
   const phone = new Device();
   const ask = async () =>
     expect(await phone.app.authRepository.sendPasswordReset('a@test.invalid')).toEqual({
@@ -157,7 +159,7 @@ test('asking for a new password ends when the answer is lost', async () => {
   expect(await phone.losesAnswer(0, ask)).toBe(true);
 });
 
-test('a device that is logged out notices it also when its clock was set back', async () => {
+test('a device whose clock was set back notices that it was logged out', async () => {
   allowWarnings(LOGGED_OUT);
   const { account, phone } = await signedUp('asha');
   const tablet = new Device();
@@ -175,15 +177,18 @@ test.each([
   ['a filter in between blocks it', 403, '<title>Blocked</title>'],
   ['a hotel asks for a room number first', 200, '{"status":"login"}'],
   ['the gateway no longer knows the key of the app', 401, '{"message":"Invalid API key"}'],
-])('a session that cannot be renewed because %s goes on afterwards', async (_, status, body) => {
-  const { phone } = await signedUp('asha');
-  phone.clockAheadMs = 2 * 3600_000;
-  let refusals = 0;
-  phone.setNetwork((send) => (refusals++ ? send() : refuses(status, body)(send)));
-  expect((await phone.app.supabase.auth.getSession()).data.session).not.toBeNull();
-});
+])(
+  'a session that cannot be renewed because %s is still valid afterwards',
+  async (_, status, body) => {
+    const { phone } = await signedUp('asha');
+    phone.clockAheadMs = 2 * 3600_000;
+    let refusals = 0;
+    phone.setNetwork((send) => (refusals++ ? send() : refuses(status, body)(send)));
+    expect((await phone.app.supabase.auth.getSession()).data.session).not.toBeNull();
+  },
+);
 
-test('a start without a line shows the account at once, however old the session is', async () => {
+test('an offline start shows the account at once, even if the session is old', async () => {
   const { phone } = await signedUp('asha');
   await authOf(phone).updateProfile({ displayName: 'Asha Rao' });
   phone.setNetwork(offline);
@@ -198,7 +203,7 @@ test('a start without a line shows the account at once, however old the session 
     });
 });
 
-test('nothing that opens the account lies in plain storage', async () => {
+test('the tokens and the account are never stored unencrypted', async () => {
   const { phone } = await signedUp('asha');
   const { data } = await phone.app.supabase.auth.getSession();
   const stored = [...phone.values.values()].join();
@@ -207,7 +212,7 @@ test('nothing that opens the account lies in plain storage', async () => {
     expect(stored).not.toContain(secret);
 });
 
-test('a device that was logged out loses its session, and comes back only as a new device', async () => {
+test('a logged-out device loses its session, and can return only as a new device', async () => {
   allowWarnings(LOGGED_OUT);
   const { account, phone } = await signedUp('asha');
   const oldId = authOf(phone).deviceId;
@@ -229,7 +234,7 @@ test('a device that was logged out loses its session, and comes back only as a n
   expect(devices.find(({ id }) => id === deviceId)?.revokedAt).toBeNull();
 });
 
-test('the answer that a sign-in has ended, coming late, leaves the next one alone', async () => {
+test('a late response that a sign-in has ended does not end the next one', async () => {
   allowWarnings(LOGGED_OUT);
   const { account, phone } = await signedUp('asha');
   const tablet = new Device();
@@ -237,7 +242,7 @@ test('the answer that a sign-in has ended, coming late, leaves the next one alon
   await tablet.app.authRepository.revokeDevice(String(authOf(phone).deviceId));
   const { network, release } = holdsAnswers(/auth\/v1\/user$/, 1);
   phone.setNetwork(network);
-  // It asks twice.
+  // The app asks the backend twice.
   phone.setInForeground(true);
   phone.setInForeground(true);
   await expect.poll(() => authOf(phone)).toMatchObject({ user: null, wasLoggedOut: true });
@@ -294,7 +299,7 @@ test.each([
   expect((await phone.app.supabase.rpc('my_id')).data).toBeNull();
 });
 
-test('signing out without a line ends this sign-in and no other', async () => {
+test('signing out offline ends this sign-in and no other', async () => {
   const { account, phone } = await signedUp('asha');
   const tablet = new Device();
   await authOf(tablet).initialize();
@@ -309,7 +314,7 @@ test('signing out without a line ends this sign-in and no other', async () => {
   expect((await restarted(tablet)).user).not.toBeNull();
 });
 
-test('steps of signing out can still use the session, and one that hangs holds nobody up', async () => {
+test('sign-out steps can still use the session, and one that hangs blocks nothing', async () => {
   const { phone } = await signedUp('asha');
   const { onSignOut, onSignedOut, supabase, userChannel } = phone.app;
   await userChannel.start(String(authOf(phone).user?.id));
@@ -325,7 +330,7 @@ test('steps of signing out can still use the session, and one that hangs holds n
   expect(supabase.getChannels()).toEqual([]);
 });
 
-test('Google signs in and leaves its tokens; a link with tokens signs nobody in', async () => {
+test('a Google sign-in stores its tokens, but a link with tokens signs nobody in', async () => {
   const phone = new Device();
   await authOf(phone).initialize();
   expect(await authOf(phone).loginWithGoogle()).toBeNull();
@@ -349,7 +354,7 @@ test('Google signs in and leaves its tokens; a link with tokens signs nobody in'
   expect(life).toBeLessThanOrEqual(3_480_000);
 });
 
-test('Drive is connected to the account that is signed in, whatever Google account is chosen', async () => {
+test('Drive is never connected to an account other than the signed-in one', async () => {
   const [{ phone }, { phone: other }] = [await signedUp('asha'), await signedUp('bela')];
   const userId = authOf(phone).user?.id;
   const address = `bela-${crypto.randomUUID()}@test.invalid`;
@@ -359,13 +364,13 @@ test('Drive is connected to the account that is signed in, whatever Google accou
 
   phone.values.set('google account', `asha-${crypto.randomUUID()}@test.invalid`);
   expect(await phone.app.connectGoogleDrive()).toBe(userId);
-  // From now on Google signs in instead of linking: that could lead to the other account.
+  // Google is linked now, so the next time signs in with it. That could lead to the other account.
   phone.values.set('google account', address);
   await expect(phone.app.connectGoogleDrive()).rejects.toThrow('belongs to another Halu account');
   expect((await phone.app.supabase.auth.getUser()).data.user?.id).toBe(userId);
 });
 
-test('the link of a reset mail leads to a new password', async () => {
+test('the link of a password reset lets the person set a new password', async () => {
   const { account, phone } = await signedUp('asha');
   await authOf(phone).logout();
   phone.setNetwork(offline);
@@ -376,14 +381,14 @@ test('the link of a reset mail leads to a new password', async () => {
   phone.setNetwork(online);
   const ask = ({ app }: Device) => app.authRepository.sendPasswordReset(` ${account.email} `);
   expect(await ask(phone)).toEqual({ success: true });
-  // Pressed twice, and somebody else knows the address.
+  // The person taps twice, and somebody else knows the address.
   for (const device of [phone, new Device()]) expect((await ask(device)).error).toMatch('too fast');
 
-  // Looks whether Google knows the way in, but closes the page again.
+  // The person opens the Google page, but closes it again.
   await authOf(phone).loginWithGoogle();
   const back = await openNewestMail(account.email);
   expect(await authOf(phone).completeOAuth(back)).toBeNull();
-  // Nobody gets in without one by starting the app again, or by opening the link a second time.
+  // Restarting the app or opening the link again signs nobody in without a new password.
   await restarted(phone);
   expect(await authOf(phone).completeOAuth(back)).toMatchObject({ success: false });
   expect(authOf(phone)).toMatchObject({ needsNewPassword: true, user: null });
@@ -396,7 +401,7 @@ test('the link of a reset mail leads to a new password', async () => {
   expect((await authOf(phone).login(account.email, 'battery staple')).success).toBe(true);
 });
 
-test('a mailed link leads to a new password for an hour, and then says that it is too old', async () => {
+test('a password reset link works for an hour, and is then reported as too old', async () => {
   const { account, phone } = await signedUp('asha');
   const userId = authOf(phone).user?.id;
   await authOf(phone).logout();
@@ -415,7 +420,9 @@ test('a mailed link leads to a new password for an hour, and then says that it i
   expect((await restarted(phone)).user).toBeNull();
 });
 
-/** Lets the account sign in with one more Google account; gives the code of that visit. */
+/**
+ * Links one more Google account. Returns the code from the address to which Google's page returns.
+ */
 async function addGoogle(device: Device, address: string): Promise<string> {
   const options = { skipBrowserRedirect: true };
   const { auth } = device.app.supabase;
@@ -425,7 +432,7 @@ async function addGoogle(device: Device, address: string): Promise<string> {
   return new URL(String(answer.headers.get('location'))).searchParams.get('code') ?? '';
 }
 
-test('who had a sign-in for a minute cannot keep the account', async () => {
+test('an intruder who was signed in for a minute is locked out by a password reset', async () => {
   allowWarnings(LOGGED_OUT);
   const { account, phone } = await signedUp('asha');
   const userId = authOf(phone).user?.id;
@@ -456,7 +463,7 @@ test('who had a sign-in for a minute cannot keep the account', async () => {
   await authOf(phone).completeOAuth(await openNewestMail(email));
   expect(await authOf(phone).setNewPassword('battery staple')).toMatchObject({ success: true });
   expect((await auth.getUser()).error).not.toBeNull();
-  // The client has forgotten the proof; one of the intruder's own would not.
+  // This client has deleted its code verifier, but an intruder's own client would have kept it.
   const { address } = await askService('backend');
   const visit = JSON.stringify({ auth_code: unused, code_verifier: 'lost' });
   const request = { method: 'POST', body: visit };
@@ -492,7 +499,7 @@ test.each(['is listed', 'is in no list'])(
 const openNewestMail = async (to: string) =>
   openMailedLink((await inMailbox(to, /href="([^"]+)"/)).replaceAll('&#38;', '&'));
 
-/** What the newest message to somebody holds. */
+/** Finds a text in the newest message to this address or number. */
 async function inMailbox(to: string, what: RegExp): Promise<string> {
   const { address } = await askService('backend');
   const page = await (await fetch(`${address}/mailbox`)).text();

@@ -2,7 +2,9 @@ import { within } from '../within';
 
 type Step = () => unknown;
 
-/** For all steps together: a server that does not answer keeps nobody signed in. */
+/**
+ * Time limit for all steps together, so that a server that doesn't answer keeps nobody signed in.
+ */
 const GOODBYE_LIMIT_MS = 3000;
 
 const goodbyes = new Set<Step>();
@@ -10,15 +12,19 @@ const clearings = new Set<Step>();
 let signIn = new AbortController();
 
 /**
- * While the account can still reach the backend: ends a call, says goodbye. Steps begin in the order
- * in which they were registered and have a few seconds. Gives the function that removes the step.
+ * Registers a step that runs at sign-out while the account can still reach the backend, for example
+ * to end a call. Steps start in the order in which they were registered, and have a few seconds.
+ * Returns a function that removes the step.
  */
 export const onSignOut = (step: Step): (() => void) => register(goodbyes, step);
 
-/** When nothing of the account works any more: empties caches and stores. Waited for to the end. */
+/**
+ * Registers a step that runs after the account was signed out, for example to empty caches and
+ * stores. Signing out waits until all of these steps have ended.
+ */
 export const onSignedOut = (step: Step): (() => void) => register(clearings, step);
 
-/** Breaks off what is begun now, such as an upload, when the account signs out. */
+/** A signal that aborts work which begins now, such as an upload, when the account signs out. */
 export const untilSignOut = (): AbortSignal => signIn.signal;
 
 export const sayGoodbye = (): Promise<void> => within(GOODBYE_LIMIT_MS, runAll(goodbyes));

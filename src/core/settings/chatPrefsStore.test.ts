@@ -4,14 +4,14 @@ import { useScreenProtectionStore } from './screenProtection';
 
 const prefs = () => useChatPrefsStore.getState();
 
-test('a draft keeps its blanks and its first 5000 characters, and goes when nothing is left', () => {
+test('a draft keeps spaces and its first 5000 characters, and is removed when blank', () => {
   prefs().setDraft('a', ` ${'x'.repeat(5500)}`);
   expect(prefs().drafts).toEqual({ a: ` ${'x'.repeat(4999)}` });
   prefs().setDraft('a', ' \n ');
   expect(prefs().drafts).toEqual({});
 });
 
-test('nobody is told of a flag that stays as it is', () => {
+test('setting a flag to the value that it has calls no listener', () => {
   const told: unknown[] = [];
   const { set } = useScreenProtectionStore.getState();
   set('a', true);

@@ -5,7 +5,7 @@ import { cutText } from '@/core/cutText';
 import { MAX_TEXT_LENGTH } from '@/core/storage/messageRecord';
 import { keyValueStore } from '@/platform/storage/keyValueStore';
 
-/** By conversation id; who is not in it has no flag. */
+/** Flags by conversation id. Conversations that are missing have no flag. */
 export type Flags = Record<string, true>;
 
 interface ChatPrefs {
@@ -26,10 +26,10 @@ interface ChatPrefsState extends ChatPrefs {
   setFavorite(conversationId: string, on: boolean): void;
   setMarkedUnread(conversationId: string, on: boolean): void;
   setDraft(conversationId: string, text: string): void;
-  /** In one step, so that the text is never lost. */
+  /** Moves a draft to `leaving` in one step, so that the text is never lost. */
   leaveDraft(conversationId: string, messageId: string, text: string): void;
   forgetLeaving(messageId: string): void;
-  /** Of a chat that is deleted, nothing that was being written stays either. */
+  /** Removes everything about a deleted chat, also its unsent texts. */
   forgetChat(conversationId: string): void;
 }
 
@@ -76,7 +76,7 @@ export const useChatPrefsStore = create<ChatPrefsState>()(
   ),
 );
 
-// Of two people who share a device and a chat, one would find what the other has not said.
+// Otherwise, if two people share a device and a chat, one would see the unsent texts of the other.
 keepPerAccount(useChatPrefsStore, 'halu-chat-prefs', [
   'favorites',
   'markedUnread',
@@ -84,7 +84,7 @@ keepPerAccount(useChatPrefsStore, 'halu-chat-prefs', [
   'leaving',
 ]);
 
-/** The same map when nothing changes, so that nobody is told. */
+/** Returns the same object if nothing changes, so that no listener is called. */
 export function withFlag(flags: Flags, conversationId: string, on: boolean): Flags {
   if (on === Boolean(flags[conversationId])) return flags;
   const { [conversationId]: _, ...others } = flags;

@@ -1,6 +1,6 @@
 import type { TextKey, Translate } from '@/i18n/translate';
 
-/** How long messages of a chat stay, as offered to the person. */
+/** The choices for how long messages of a chat are kept. */
 export const DISAPPEARING_OPTIONS: { seconds: number; text: TextKey }[] = [
   { seconds: 0, text: 'timer.off' },
   { seconds: 300, text: 'timer.5m' },
@@ -10,7 +10,7 @@ export const DISAPPEARING_OPTIONS: { seconds: number; text: TextKey }[] = [
   { seconds: 7_776_000, text: 'timer.90d' },
 ];
 
-/** Also for times that are no longer offered, or come from a newer version. */
+/** Also works for times that are no longer offered, or that come from a newer version. */
 export function timerLabel(t: Translate, seconds: number): string {
   const option = DISAPPEARING_OPTIONS.find((offered) => offered.seconds === seconds);
   return option ? t(option.text) : t('timer.hours', { count: Math.round(seconds / 3600) });

@@ -8,7 +8,7 @@ import {
   visibleStatus,
 } from './privacyRules';
 
-test('what a row lacks or holds wrongly reads as never chosen', () => {
+test('missing and invalid values of a row are replaced by the defaults', () => {
   const row = { read_receipts: false, last_seen: 'contacts', default_disappearing_seconds: 300 };
   const chosen = { readReceipts: false, lastSeen: 'contacts', defaultDisappearingSeconds: 300 };
   expect(fromRow(row)).toEqual({ ...DEFAULT_PRIVACY, ...chosen });
@@ -31,7 +31,7 @@ test('only given fields are written, and no invalid ones', () => {
   expect(() => toRow({ defaultDisappearingSeconds: -1 })).toThrow('Invalid timer');
 });
 
-test('without read receipts, reading shows on neither side', () => {
+test('without read receipts, neither side sees that a message was read', () => {
   const silent = { ...DEFAULT_PRIVACY, readReceipts: false };
   expect(receiptKindToSend('read', DEFAULT_PRIVACY)).toBe('read');
   expect(receiptKindToSend('read', silent)).toBe('delivered');

@@ -4,13 +4,13 @@ import { DISAPPEARING_OPTIONS } from './disappearingTimer';
 
 export type LastSeenAudience = 'everyone' | 'contacts' | 'nobody';
 
-/** Chosen once for all devices of the account. */
+/** Settings that apply to all devices of the account. */
 export interface PrivacySettings {
   readReceipts: boolean;
   typingIndicators: boolean;
   lastSeen: LastSeenAudience;
   showOnline: boolean;
-  /** For new chats; 0 when messages stay. */
+  /** Timer of new chats. 0 if messages don't disappear. */
   defaultDisappearingSeconds: number;
   notificationPreviews: boolean;
 }
@@ -64,7 +64,7 @@ const IS_VALID: Record<keyof PrivacySettings, (value: unknown) => boolean> = {
   notificationPreviews: isSwitch,
 };
 
-/** What the row lacks, or what only a newer version understands, is as if never chosen. */
+/** Uses the defaults for values that are missing, or that only a newer version understands. */
 export function fromRow(row: Record<string, unknown> | null): PrivacySettings {
   const chosen = FIELDS.flatMap((field) => {
     const value = row?.[COLUMNS[field]];
@@ -85,13 +85,13 @@ export function toRow(settings: Partial<PrivacySettings>): Partial<Row<'user_set
   return Object.fromEntries(given.map((field) => [COLUMNS[field], settings[field]]));
 }
 
-/** Without read receipts, nobody hears more than that the message has arrived. */
+/** Without read receipts, others are told only that the message has arrived. */
 export const receiptKindToSend = <Kind extends string>(
   kind: Kind,
   settings: PrivacySettings,
 ): Kind | 'delivered' => (kind === 'read' && !settings.readReceipts ? 'delivered' : kind);
 
-/** Who does not tell is not told either. */
+/** People who send no read receipts don't see any either. */
 export const visibleStatus = (status: MessageStatus, settings: PrivacySettings): MessageStatus =>
   receiptKindToSend(status, settings);
 
@@ -100,7 +100,7 @@ export const mayBroadcastTyping = (settings: PrivacySettings): boolean =>
 
 export const mayShareOnline = (settings: PrivacySettings): boolean => settings.showOnline === true;
 
-/** In seconds; null when the chat stays as it is. */
+/** In seconds. Null if the chat's timer doesn't change. */
 export function defaultTimerForNewChat(
   { defaultDisappearingSeconds: seconds }: PrivacySettings,
   { hasMessages, currentTimerSeconds }: { hasMessages: boolean; currentTimerSeconds: number },

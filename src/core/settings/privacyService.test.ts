@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { holdsAnswers, offline, online } from '../../../test/network';
 import { Person, people, person } from '../../../test/person';
 
-test('what the first device has chosen goes for all, and each change follows', async () => {
+test("the first device's settings apply to all devices, and so do later changes", async () => {
   const asha = await person('asha');
   const { phone } = asha;
   phone.app.useSettingsStore.getState().set({ typingIndicators: false });
@@ -26,7 +26,7 @@ test('what the first device has chosen goes for all, and each change follows', a
   });
 });
 
-test('a change that could not be saved is not made, and no late answer undoes one that was', async () => {
+test("a setting changes only if it could be saved, and late responses don't undo it", async () => {
   const { phone } = await person('asha');
   const settings = () => phone.app.useSettingsStore.getState();
   phone.setNetwork(offline);
@@ -53,7 +53,7 @@ test('a change that could not be saved is not made, and no late answer undoes on
   expect(settings().readReceipts).toBe(true);
 });
 
-test('answers that come late leave the choices of the next account alone', async () => {
+test("late responses don't change the settings of the next account", async () => {
   const [asha, bela] = await Promise.all([person('asha'), person('bela')]);
   const { phone } = asha;
   const tablet = await asha.addsDevice();
@@ -76,7 +76,7 @@ test('answers that come late leave the choices of the next account alone', async
   });
 });
 
-test('a new device announces nothing until it knows what is switched off, and learns it later', async () => {
+test('a new device hides presence and typing until it has the privacy settings', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   const choices = { showOnline: false, typingIndicators: false, defaultDisappearingSeconds: 300 };

@@ -21,7 +21,8 @@ onSignedOut(() => {
 
 /**
  * Whether the members of the person's spaces may see that the person is online. False until the
- * settings are loaded, because another device may have switched it off. The demo has nothing to load.
+ * settings are loaded, because another device may have switched it off. The demo has nothing to
+ * load.
  */
 export function mayShowOnlineInSpaces(): boolean {
   const session = realSession();
@@ -29,7 +30,7 @@ export function mayShowOnlineInSpaces(): boolean {
 }
 
 /**
- * The listener is called when a setting changes, and when the settings are loaded for the first time.
+ * Calls the listener when a setting changes, and when the settings are loaded for the first time.
  * Returns the function that removes it.
  */
 export function onPrivacyChange(listener: Listener): () => void {
@@ -37,7 +38,10 @@ export function onPrivacyChange(listener: Listener): () => void {
   return () => listeners.delete(listener);
 }
 
-/** Takes over what was chosen on another device; the first device makes its choices the account's. */
+/**
+ * Loads the settings that were chosen on any device. If the account has none yet, stores this
+ * device's settings for it.
+ */
 export async function loadPrivacySettings(): Promise<void> {
   const session = realSession();
   if (!session) return;
@@ -61,7 +65,7 @@ export async function loadPrivacySettings(): Promise<void> {
   if (!row) await createRow(session);
 }
 
-/** The backend comes first: it decides what others see. */
+/** Changes the backend first, because it decides what others see. */
 export async function updatePrivacySettings(changes: Partial<PrivacySettings>): Promise<void> {
   const session = realSession();
   if (session) {

@@ -5,7 +5,7 @@ import { allowScreenCapture, preventScreenCapture } from '@/platform/system/scre
 import { type Flags, withFlag } from './chatPrefsStore';
 
 interface ScreenProtectionState {
-  /** Chats of which no screenshots can be taken. */
+  /** Chats in which screenshots are blocked. */
   chats: Flags;
   set(conversationId: string, on: boolean): void;
 }
@@ -25,11 +25,14 @@ export const whenProtectionsLoaded = keepPerAccount(
   ['chats'],
 );
 
-/** Blocks screenshots and recordings while this is on the screen: a chat, by its id, or a secret. */
+/**
+ * Blocks screenshots and recordings while a screen shows a chat or a secret. The key is the chat's
+ * id or names the secret.
+ */
 export function useScreenProtection(key: string | undefined, active: boolean): void {
   useEffect(() => {
     if (!key || !active) return;
-    // Nothing to be done about a phone that refuses.
+    // Ignore errors, because there is no other way if the phone refuses.
     preventScreenCapture(key).catch(() => {});
     return () => void allowScreenCapture(key).catch(() => {});
   }, [key, active]);

@@ -18,16 +18,16 @@ export const useSettingsStore = create<SettingsState>()((set) => ({
   set: (settings) => set(settings),
 }));
 
-// Otherwise the next person would show themselves and get notifications as the last one chose.
+// Otherwise, the last person's choices about privacy and notifications would apply to the next one.
 keepPerAccount(useSettingsStore, 'halu-settings', Object.keys(DEFAULTS) as (keyof Settings)[]);
 
-/** Not in the store above, which backups carry to other devices. */
+/** Kept apart from the store above, because backups copy that one to other devices. */
 const useKnownStore = create(() => ({ isKnown: false }));
 keepPerAccount(useKnownStore, 'halu-privacy-known', ['isKnown']);
 
 /**
- * Whether this device has ever loaded the account's privacy settings. Until then it shows nobody that
- * the person is online, is typing or has viewed a story, because that may be switched off.
+ * Whether this device has ever loaded the account's privacy settings. Until then it shows nobody
+ * that the person is online, is typing or has viewed a story, because that may be switched off.
  */
 export const isPrivacyKnown = (): boolean => useKnownStore.getState().isKnown;
 export const notePrivacyKnown = (): void => useKnownStore.setState({ isKnown: true });
@@ -36,7 +36,7 @@ export const notePrivacyKnown = (): void => useKnownStore.setState({ isKnown: tr
 export const mayShowTyping = (): boolean =>
   isPrivacyKnown() && mayBroadcastTyping(privacySnapshot());
 
-/** What the account's devices share of it. */
+/** The settings that all devices of the account share. */
 export function privacySnapshot(): PrivacySettings {
   const state = useSettingsStore.getState();
   return {
