@@ -14,8 +14,8 @@ const posted = new Set<string>();
 /**
  * Posts the result of an ended poll to its chat. Only the device that sent the poll does this,
  * because the person's other devices can't know whether it was done. Never fails. A result that
- * could not be sent stays in the chat and is retried there. Posting it
- * again from here would add another one each time the poll is shown.
+ * could not be sent stays in the chat and is retried there. Posting it again from here would add
+ * another one each time the poll is shown.
  */
 export async function postPollResultOnce(message: MessageRecord): Promise<void> {
   const { id, conversationId, senderDeviceId } = message;
