@@ -1,15 +1,20 @@
-/** What the phone does for a call. It ends with the app. */
+/**
+ * What the phone does for calls, such as recording and ringing. A new one is created when the app
+ * restarts.
+ */
 export class CallFacilities {
-  /** The tracks that hold a microphone, a camera or the screen, by id. */
+  /** Sources that are being captured: microphone, front or back camera, or screen, by track id. */
   readonly captures = new Map<string, 'microphone' | 'user' | 'environment' | 'screen'>();
   sound: 'ringtone' | 'ringback' | null = null;
-  /** After so long a phone that only vibrates has stopped ringing. */
+  /** How long a phone that only vibrates rings, in milliseconds. */
   vibratesForMs = 0;
-  /** Null outside a call. */
+  /** Where the call's sound is played. Null outside a call. */
   route: 'earpiece' | 'speaker' | 'headset' | null = null;
   hasHeadset = false;
-  /** The title of the service that keeps the call alive. */
+  /** Title of the foreground service that keeps the call running in the background. */
   service: string | null = null;
-  /** Ends for each unfinished task the running of timers in the background, by id. */
+  /**
+   * For each unfinished background task, by id: a function that ends its permission to run timers.
+   */
   readonly tasks = new Map<number, () => void>();
 }

@@ -9,7 +9,7 @@ export const VIDEO_VIEW = {
   NativeProps: { streamURL: 'String', objectFit: 'String', mirror: 'boolean', zOrder: 'number' },
 };
 
-/** After `modules/halu-calls`. */
+/** Stands in for the native side of `modules/halu-calls`. */
 export function haluCalls(engine: Engine, system: System) {
   const { call } = system;
   let tasks = 0;
@@ -27,7 +27,7 @@ export function haluCalls(engine: Engine, system: System) {
   };
 }
 
-/** React Native's modules for calls, each after its Java. */
+/** Stands in for the React Native modules that calls need. Each behaves like its Java code. */
 export function callModules(engine: Engine, system: System, emit: Emit): Record<string, object> {
   const { call } = system;
   let usualRoute: 'earpiece' | 'speaker' | 'headset' = 'earpiece';
@@ -94,7 +94,7 @@ function capturing(engine: Engine, { captures }: CallFacilities) {
       captures.set(id, facingMode);
       return { facingMode };
     },
-    // Only pauses the capturer.
+    // Only pauses capturing. The track keeps its source until it is released.
     mediaStreamTrackSetEnabled() {},
     mediaStreamTrackRelease: (id: string) => void captures.delete(id),
     mediaStreamAddTrack() {},
@@ -103,7 +103,10 @@ function capturing(engine: Engine, { captures }: CallFacilities) {
   };
 }
 
-/** Nothing is carried. A description lists the kinds of tracks that its side sends. */
+/**
+ * Connections that transmit no sound or video. Their descriptions list the kinds of tracks that are
+ * sent.
+ */
 function connecting(engine: Engine, { captures }: CallFacilities, emit: Emit) {
   const peers = new Map<number, { sends: string[]; gets: string[]; remote?: Untyped }>();
   const peer = (id: number) => peers.get(id) as NonNullable<ReturnType<typeof peers.get>>;

@@ -7,7 +7,7 @@ import { pageInWebView } from './webView.ts';
 const handedOut = ({ system }: Phone, wanted: string) =>
   system.handedOut.filter(([kind]) => kind === wanted).map(([, what]) => what);
 
-test('cards take from the phone and hand to its apps: place, address book, UPI', async () => {
+test("cards use the phone's location and contacts, and open maps, calendar, contacts and UPI apps", async () => {
   const asha = owner('asha');
   const [bela] = await Promise.all([person('bela'), asha.signsUp()]);
   await asha.findsAndOpens(bela);
@@ -76,7 +76,7 @@ test('cards take from the phone and hand to its apps: place, address book, UPI',
   ]);
 });
 
-test('a mini app stays on its site, and is refused for good after one "no"', async () => {
+test('a mini app cannot leave its site, and is not allowed to ask again after "Don’t allow"', async () => {
   const asha = owner('asha');
   const [maker] = await Promise.all([person('maker'), asha.signsUp()]);
   const name = `Shop ${maker.username.slice(-8)}`;
@@ -104,7 +104,8 @@ test('a mini app stays on its site, and is refused for good after one "no"', asy
     'http://app.example.com/',
     'upi://pay?pa=x@y',
   ];
-  // The page by itself, a tap on each link, and a screen reader, which presses without a touch.
+  // Try each link without a tap, then with one, and at last with a screen reader, which clicks
+  // without a touch.
   expect(await Promise.all(links.map(page.followsLink))).toEqual([true, false, false, false]);
   expect(handedOut(asha, 'link')).toEqual([]);
   for (const link of links) {

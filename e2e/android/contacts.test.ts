@@ -5,7 +5,7 @@ import { onServer } from '../../test/sharedDatabase.ts';
 import { owner } from './owner.ts';
 import type { Phone } from './phone.ts';
 
-/** All tests share one backend. */
+/** A random phone number, because all tests share one backend. */
 const newNumber = () => String(randomInt(7e9, 8e9));
 
 async function verifiesNumber(who: Phone, field: string, number: string) {
@@ -20,7 +20,7 @@ async function verifiesNumber(who: Phone, field: string, number: string) {
   await who.sees(`People who have +91${number} can find you`);
 }
 
-test('of 2,000 contacts only sorted prefixes leave the phone, and the friends are found', async () => {
+test('finding friends among 2,000 contacts sends only sorted hash prefixes to the server', async () => {
   const [asha, bela] = [owner('asha'), owner('bela')];
   await Promise.all([asha.signsUp(), bela.signsUp()]);
   const [oldNumber, number] = [newNumber(), newNumber()];
@@ -59,7 +59,7 @@ test('of 2,000 contacts only sorted prefixes leave the phone, and the friends ar
   const prefixes = lookups.flatMap((body) => JSON.parse(body).p_prefixes);
   expect(prefixes).toEqual([...new Set(prefixes)].sort());
 
-  // The next code can be asked for after a minute.
+  // Skip the minute that people have to wait before they can request another code.
   await onServer((query) =>
     query('update auth.users set phone_change_sent_at = null where phone = $1', [`91${oldNumber}`]),
   );
@@ -77,7 +77,7 @@ test('of 2,000 contacts only sorted prefixes leave the phone, and the friends ar
   await asha.sees('bela, open profile');
 });
 
-test('the camera and the address book are asked for only after a press', async () => {
+test('permission for the camera and the contacts is requested only after pressing a button', async () => {
   const asha = owner('asha');
   await asha.signsUp();
   asha.system.refuses.add('contacts');
@@ -98,7 +98,7 @@ test('the camera and the address book are asked for only after a press', async (
   await asha.sees('This code carries a fingerprint');
 });
 
-test('a link that names another person shows the safety number under the right name', async () => {
+test("a link to a safety number shows the person's real name, not the name in the link", async () => {
   const [asha, bela] = [owner('asha'), await person('bela')];
   await asha.signsUp();
   await asha.followsLink(`halu://verify-safety-number?userId=${bela.id}&displayName=Chitra`);

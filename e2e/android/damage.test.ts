@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { people } from '../../test/person.ts';
 import { owner } from './owner.ts';
 
-test('damaged chats are set aside, which is said, and go when the device is erased', async () => {
+test('a damaged database is reported and set aside, and deleted when the device is erased', async () => {
   const phone = owner('asha');
   const [asha, bela] = await people('asha', 'bela');
   const files = () => globSync(`${phone.system.folder}/**/*${asha.id}.db*`);

@@ -6,7 +6,7 @@ import { onServer } from '../../test/sharedDatabase.ts';
 import { owner, SMALL } from './owner.ts';
 import type { Phone } from './phone.ts';
 
-test('a phone restores a backup with its settings, makes one, and links another device', async () => {
+test('a phone restores a backup including settings, changes its passphrase, and links another device', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const { app } = asha.phone;
   await remembers(asha, await asha.startsChat(bela), 300);
@@ -59,7 +59,7 @@ test('a phone restores a backup with its settings, makes one, and links another 
   expect(laptop.chats.conversations[0]?.lastMessage?.preview).toContain('old 299');
 });
 
-test('a phone signs in by its code, and receives the whole history', async () => {
+test('a phone signs in by QR code, and receives all messages by a transfer', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const { app } = asha.phone;
   await remembers(asha, await asha.startsChat(bela), 300);
@@ -84,7 +84,7 @@ test('a phone signs in by its code, and receives the whole history', async () =>
   await phone.sees('old 42 ');
 });
 
-test('who connects their Drive comes back to the backup, which then goes there', async () => {
+test('connecting Google Drive returns to the backup screen, and the backup is stored only there', async () => {
   const [asha] = await people('asha');
   const phone = owner('asha');
   const { system } = phone;
@@ -115,7 +115,7 @@ test('who connects their Drive comes back to the backup, which then goes there',
   expect(await asha.phone.app.PLACES.halu.info(asha.id)).toBeNull();
 });
 
-/** Draws the runs of dark modules that the phone has handed to its native side, and reads them. */
+/** Reads the QR code on the screen, after drawing its dark modules from the path of its SVG. */
 async function codeOn(phone: Phone) {
   await phone.sees('QR code');
   const [scale, side] = [4, 320];

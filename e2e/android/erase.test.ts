@@ -7,18 +7,19 @@ import { people } from '../../test/person.ts';
 import { erasesOneAfterTheOther, usesEveryFeature } from '../everyFeature.ts';
 import { owner } from './owner.ts';
 
-test('erasing leaves nothing of an account that has used every feature, and all of another', async () => {
+test("erasing an account that used every feature leaves nothing of it, and keeps the other account's data", async () => {
   const phone = owner('asha');
-  // Of work that is under way when the line goes, or the account.
+  // Errors of work that is interrupted by going offline or by erasing the account.
   phone.allowed.push(/resolve host|Secure sessions are not ready/, ACCOUNT_GONE);
   const { system } = phone;
   const files = () =>
     globSync('**', { cwd: system.folder }).flatMap((name) => {
-      // Its entries are compared instead, because its bytes also depend on their order.
+      // For the key-value store, `system.values` is compared instead, because the file's bytes also
+      // depend on the order of its entries.
       if (name.includes('halu_values.db')) return [];
       const file = path.join(system.folder, name);
       if (statSync(file).isFile()) return [[name, hash('sha1', readFileSync(file))]];
-      // A folder may be named after an account.
+      // List folders with digits in their names, because those may contain an account's id.
       return /\d/.test(name) ? [[name, '']] : [];
     });
 

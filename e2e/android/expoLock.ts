@@ -4,7 +4,7 @@ import type { System } from './system.ts';
 const STRONG_BIOMETRIC = 3;
 const FINGERPRINT = 1;
 
-/** A phone that knows its owner's finger. */
+/** A phone with a registered fingerprint. Tests answer the prompt with `system.prompt`. */
 export const lockModules = (system: System) => ({
   ExpoLocalAuthentication: {
     getEnrolledLevelAsync: async () => STRONG_BIOMETRIC,

@@ -5,7 +5,7 @@ import type { Phone } from './phone.ts';
 
 const PHOTO = Buffer.from('a photo');
 
-test('a community with a picture is joined by a shared link; the back key leads out', async () => {
+test('a community can get a photo and be joined by link, and after leaving it, the back key closes the app', async () => {
   const [asha, bela] = await twoPeople();
   await asha.presses('Channels');
   await asha.presses('Communities');
@@ -31,7 +31,7 @@ test('a community with a picture is joined by a shared link; the back key leads 
   expect(bela.system.handedOut.map(([kind]) => kind)).toContain('left');
 });
 
-test('a photo goes into a channel without its place, and the picker’s copy of it does not stay', async () => {
+test("a photo is posted in a channel without its location, and the picker's copy is deleted", async () => {
   const [asha, bela] = await twoPeople();
   await asha.presses('Channels');
   await asha.presses('New channel');
@@ -65,7 +65,7 @@ async function twoPeople() {
   return [asha, bela] as const;
 }
 
-/** As the address that opens the app. */
+/** The shared link, as a `halu://` URL that opens the app. */
 async function sharedLink({ system }: Phone): Promise<string> {
   const path = () => /(join|channels)\/[\w-]+/.exec(JSON.stringify(system.handedOut))?.[0];
   await expect.poll(path).toBeDefined();

@@ -8,7 +8,7 @@ interface NativeView {
   nativeTag: number;
 }
 
-/** After `modules/halu-device`. */
+/** Stands in for the native side of `modules/halu-device`. */
 export const haluDevice = (system: System, views: Views) => ({
   msSinceStart: () => performance.now() + system.sleptMs,
   drawMarks() {},

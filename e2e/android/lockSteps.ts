@@ -16,7 +16,10 @@ export async function turnsLockOn(phone: Phone) {
   await phone.sees('After 5 minutes');
 }
 
-/** Meanwhile somebody may set the clock. */
+/**
+ * Leaves Halu for this time and returns. With `clockSetByMs`, somebody also changes the phone's
+ * clock.
+ */
 export function isAway(phone: Phone, forMs: number, clockSetByMs = 0) {
   phone.hasHaluInFront(false);
   phone.system.sleptMs += forMs;
