@@ -105,7 +105,7 @@ onEndedToken(renewSession);
 /** The database's error code for a key that already exists. */
 export const ROW_EXISTS = '23505';
 
-/** The person's allowance is used up; the same request succeeds later. */
+/** Whether the person's allowance is used up. The same request succeeds later. */
 export const isTooFast = (error: unknown): boolean => (error as { code?: string }).code === 'PT429';
 
 /**

@@ -58,8 +58,8 @@ export const onEndedToken = (renew: () => Promise<void>): void => {
 };
 
 /**
- * Sends every request to the backend. Requests that an account has left running are not sent after
- * it has signed out.
+ * Sends every request to the backend, but none without an account. Work that a signed-out account
+ * has left running gets a refusal here.
  */
 export const backendFetch: typeof fetch = async (input, init) => {
   const address = String(input);

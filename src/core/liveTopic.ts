@@ -61,7 +61,7 @@ export class LiveTopic {
   readonly #presenceKey: string;
   #channel: RealtimeChannel | null = null;
   #isJoined = false;
-  /** From joining until the service is ready. */
+  /** Timer that runs from joining until the service is ready. */
   #starting: ReturnType<typeof setTimeout> | undefined;
   #announcements: Announcements | null = null;
   /** The topic is joined without presence, or not joined because it is only used for presence. */

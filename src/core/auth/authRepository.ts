@@ -23,7 +23,7 @@ export interface AuthResult {
   error?: string;
   /** The kind of error, if a screen has to react to it. */
   code?: 'username_taken';
-  /** The account exists, but its e-mail address has to be confirmed before the first sign-in. */
+  /** The account exists, but its email address has to be confirmed before the first sign-in. */
   needsEmailConfirmation?: boolean;
   /**
    * Somebody has signed up with that address before, so the username and password from then apply.
@@ -275,7 +275,7 @@ export class AuthRepository {
     }));
   }
 
-  /** Logs a device out: the backend ends its sign-in, and nothing is encrypted for it any more. */
+  /** Logs a device out. The backend ends its sign-in, and nothing is encrypted for it any more. */
   async revokeDevice(deviceId: string): Promise<void> {
     const { data } = await supabase
       .from('devices')
@@ -335,7 +335,7 @@ export class AuthRepository {
       .insert({ identity_public_key: publicKey, device_label: deviceLabel() })
       .select('id')
       .single();
-    // The request has arrived twice.
+    // The device is already registered, because the request has arrived twice.
     if (error?.code === ROW_EXISTS) return this.ensureDeviceRegistered(userId);
     if (error) {
       // Another device may have ended this sign-in, which the client notices by asking.

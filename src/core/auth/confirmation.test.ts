@@ -40,7 +40,7 @@ test('a lost email can be sent again, and a wrong address frees the name after a
   );
 });
 
-test("an account that a stranger created with a person's address can be taken over", async () => {
+test('a person can take over an account that a stranger created with their address', async () => {
   const [asha, stranger] = [new Device(), new Device()].map(({ app }) => app);
   const accountOf = (app = asha) => app?.useAuthStore.getState();
   const email = 'taken@test.invalid';

@@ -177,16 +177,13 @@ test.each([
   ['a filter in between blocks it', 403, '<title>Blocked</title>'],
   ['a hotel asks for a room number first', 200, '{"status":"login"}'],
   ['the gateway no longer knows the key of the app', 401, '{"message":"Invalid API key"}'],
-])(
-  'a session that cannot be renewed because %s is still valid afterwards',
-  async (_, status, body) => {
-    const { phone } = await signedUp('asha');
-    phone.clockAheadMs = 2 * 3600_000;
-    let refusals = 0;
-    phone.setNetwork((send) => (refusals++ ? send() : refuses(status, body)(send)));
-    expect((await phone.app.supabase.auth.getSession()).data.session).not.toBeNull();
-  },
-);
+])('a session is kept when it cannot be renewed because %s', async (_, status, body) => {
+  const { phone } = await signedUp('asha');
+  phone.clockAheadMs = 2 * 3600_000;
+  let refusals = 0;
+  phone.setNetwork((send) => (refusals++ ? send() : refuses(status, body)(send)));
+  expect((await phone.app.supabase.auth.getSession()).data.session).not.toBeNull();
+});
 
 test('an offline start shows the account at once, even if the session is old', async () => {
   const { phone } = await signedUp('asha');

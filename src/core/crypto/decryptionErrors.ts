@@ -81,7 +81,7 @@ export class InvalidBundleError extends Error {
   }
 }
 
-/** Not a failure: the message was meant for the session engine and is never shown. */
+/** Not a failure. The message was meant for the session engine, and is never shown. */
 export class ControlMessageHandled extends Error {
   override name = 'ControlMessageHandled';
   readonly control: string;

@@ -41,7 +41,10 @@ export interface RatchetState {
   cks: string | null;
   /** Key of the receiving chain. */
   ckr: string | null;
-  /** Messages sent and received on the current chains, and sent on the previous one. */
+  /**
+   * `ns` and `nr` count the messages sent and received on the current chains, and `pn` counts those
+   * sent on the previous one.
+   */
   ns: number;
   nr: number;
   pn: number;
@@ -195,7 +198,7 @@ function turnRatchet(
   };
 }
 
-/** Keeps the keys of the messages before number `until`, which may still arrive. */
+/** Stores the keys of the messages before number `until`, which may still arrive. */
 function skipMessageKeys(
   sodium: Sodium,
   state: RatchetState,

@@ -14,7 +14,7 @@ test.each<[KeySlot, number, number]>([
   [slot, 1, 119],
   [{ ...slot, p: { ik, ek, s: 2 ** 31 - 1 } }, 2, 210],
   [{ ...slot, p: { ik, ek, s: 0, o: 258 } }, 3, 215],
-])('a slot comes back as it was written', (written, kind, length) => {
+])('a slot is read as it was written', (written, kind, length) => {
   const text = serializeSlot(sodium, written);
   expect(text).toHaveLength(length);
   expect(Buffer.from(text, 'base64url')[0]).toBe(kind);
@@ -52,6 +52,6 @@ test.each([
   ['Malformed key slot', textOf(3, 128)],
   ['Malformed X3DH header', serializeSlot(sodium, { ...slot, p: { ik, ek, s: 2 ** 31 } })],
   ['Malformed X3DH header', serializeSlot(sodium, { ...slot, p: { ik, ek, s: 1, o: 2 ** 31 } })],
-])('%s: %s', (message, text) => {
+])('a wrong slot is refused with "%s": %s', (message, text) => {
   expect(() => parseSlot(sodium, text)).toThrow(new DecryptionError(message));
 });

@@ -9,7 +9,7 @@ import type { X3dhHeader } from './x3dh';
 export interface KeySlot {
   /** Ratchet header. */
   h: Uint8Array;
-  /** The content key, encrypted by the session. */
+  /** The content key, encrypted with the session's next message key. */
   c: Uint8Array;
   /** Lets the recipient start its side of the session. Sent until the recipient has answered. */
   p?: X3dhHeader;

@@ -28,7 +28,7 @@ export interface MessageEnvelope {
   n: string;
   /** Ciphertext of the body. */
   c: string;
-  /** Key slots by device id; each is checked when it is opened. */
+  /** Key slots by device id. Each slot is checked when it is opened. */
   k: Record<string, unknown>;
 }
 

@@ -49,7 +49,7 @@ export interface SessionState {
 export interface SessionRecord {
   /** The session that encrypts new messages. */
   active: SessionState | null;
-  /** Newest first. */
+  /** Earlier sessions, newest first. */
   previous: SessionState[];
 }
 

@@ -55,7 +55,7 @@ function expectedSecret(ek: string, withOneTimePreKey: boolean) {
 test.each([
   ['with', withOneTime, { s: 7, o: 9 }],
   ['without', bundle, { s: 7 }],
-])('both sides agree %s a one-time prekey', (_, published, ids) => {
+])('both devices compute the same secret %s a one-time prekey', (_, published, ids) => {
   const { sk, ad, header } = x3dhInitiate(sodium, phone, published, pinned);
   expect(header).toStrictEqual({ ik: phone.identity.pub, ek: header.ek, ...ids });
   expect(sk).toEqual(expectedSecret(header.ek, 'o' in ids));

@@ -56,7 +56,7 @@ export async function loadPrivacySettings(): Promise<void> {
     return;
   }
   if (!isCurrent(session)) return;
-  // The person has changed a setting since, which is newer than this answer.
+  // The person has changed a setting since the request, so this response is outdated.
   if (JSON.stringify(privacySnapshot()) !== before) return loadPrivacySettings();
   notePrivacyKnown();
   const isFirst = loadedFor !== session.userId;

@@ -89,7 +89,7 @@ test.for([
   expect(await hasLostChats(damaged)).toBe(!isWhole);
   const countRows = async (table: string) =>
     (await service.withConnection(({ all }) => all(`SELECT 1 FROM ${table}`))).length;
-  // Otherwise the daily backup would replace one that still has the lost messages.
+  // Otherwise, the daily backup would replace a backup that still has the lost messages.
   expect(await countRows('own_backups')).toBe(isWhole ? 1 : 0);
   // Sessions are not copied, because an old session would use a key twice.
   expect(await countRows('halu_ratchet_kv')).toBe(0);

@@ -176,7 +176,7 @@ test.each([
   ['দুনি', 'হ্যালো দুনিয়া'],
   ['வண', 'வணக்கம்'],
   ['తె', 'తెలుగు'],
-  // The same letter as one character and as two.
+  // The same letter, written as one character and as two.
   ['হয\u09bc', 'হ\u09df'],
   ['হ\u09df', 'হয\u09bc'],
   ['ज\u093c', '\u095bरूर'],

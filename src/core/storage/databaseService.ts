@@ -197,7 +197,7 @@ export class DatabaseService {
     });
   }
 
-  /** Messages from others that were not read, by conversation id. */
+  /** The number of unread messages from others, by conversation id. */
   getUnreadCounts(): Promise<Map<string, number>> {
     return this.safe('getUnreadCounts', new Map(), async (database) => {
       const rows = await database.all<{ id: string; unread: number }>(
@@ -278,7 +278,9 @@ export class DatabaseService {
     });
   }
 
-  /** Deletes a message on this device only; its row stays, so that it is not fetched again. */
+  /**
+   * Deletes a message on this device only. Its row stays, so that the message is not loaded again.
+   */
   async markMessageDeleted(id: string): Promise<void> {
     await this.#transaction('markMessageDeleted', undefined, async (connection) => {
       await connection.run(`${HIDE_MESSAGES} WHERE id = ?`, [now(), id]);
@@ -322,7 +324,7 @@ export class DatabaseService {
     if (!isServerTimeKnown() && !isDemo) return 0;
     const count = await this.#transaction('purgeExpired', 0, async (connection) => {
       const at = now();
-      // Edits hold the message's text, too.
+      // Edits contain the message's text, too.
       await connection.run(
         `DELETE FROM message_edits
         WHERE target_id IN (SELECT id FROM messages WHERE expires_at <= ?)`,
@@ -344,7 +346,7 @@ export class DatabaseService {
     if (this.isOpen) await this.safe('emptyLog', undefined, ({ execute }) => execute(EMPTY_LOG));
   }
 
-  /** When the next message disappears. */
+  /** The time when the next message disappears. */
   getNextExpiry(): Promise<string | null> {
     return this.safe('getNextExpiry', null, async (database) => {
       const sql = 'SELECT min(expires_at) AS at FROM messages WHERE expires_at > ?';
@@ -422,7 +424,7 @@ export class DatabaseService {
     });
   }
 
-  /** On this device only, see `updateMessageStatus`. */
+  /** Changes only this device's database, see `updateMessageStatus`. */
   setDisappearingTimer(conversationId: string, seconds: number): Promise<void> {
     return this.#run('setDisappearingTimer', SAVE_TIMER, [conversationId, seconds]);
   }

@@ -77,7 +77,7 @@ const MESSAGES = `
   CREATE INDEX IF NOT EXISTS idx_call_logs_created ON call_logs (created_at DESC);
 `;
 
-/** Columns of `messages` that older databases of version 1 lack. */
+/** Columns of `messages` that are missing in older databases of version 1. */
 const LATER_COLUMNS = {
   ext_json: 'TEXT',
   edited_at: 'TEXT',

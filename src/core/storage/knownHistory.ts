@@ -3,7 +3,7 @@ import type { Connection } from '@/platform/storage/database';
 /** Later than every time. */
 export const END = '9';
 
-/** A part of a conversation of which this device has every message that it can have. */
+/** A part of a conversation without gaps. This device has every message of it that it can have. */
 export interface Span {
   /** Empty when the span starts with the conversation. */
   since: string;

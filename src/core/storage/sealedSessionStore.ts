@@ -13,7 +13,7 @@ const ORPHAN_AGE_MS = 10 * 60_000;
 export interface StoreWrite {
   ns: string;
   key: string;
-  /** Anything JSON can hold; null deletes the key. */
+  /** Any value that JSON can contain. Null deletes the key. */
   value: unknown;
   /** Id of the message that the value belongs to. */
   ref?: string;
