@@ -5,7 +5,7 @@ import { seesTexts, spaceWith, started } from '@/spaces/backend/hosted/actors.fi
 import { person } from '../../test/person.ts';
 import { owner } from './owner.ts';
 
-test('a phone is given the key of a private space, and seals and opens texts and files with it', async () => {
+test('a phone gets the key of a private Space from another device, and can read and send texts and files', async () => {
   const account = await person('Asha');
   const elsewhere = await started(account);
   const { spaceId, general } = await spaceWith('private', elsewhere);

@@ -8,7 +8,7 @@ import { answersPrompt, isAway, LOCK_SCREEN, turnsLockOn } from './lockSteps.ts'
 import { owner, SMALL } from './owner.ts';
 import type { Phone } from './phone.ts';
 
-test('the lock comes after its time, lies over an open sheet, and opens only to the owner', async () => {
+test('the app lock appears after its delay, covers an open sheet, and opens only with the fingerprint', async () => {
   const asha = owner('asha');
   const { system } = asha;
   await asha.presses('Try the demo');
@@ -32,13 +32,13 @@ test('the lock comes after its time, lies over an open sheet, and opens only to 
   expect(system.handedOut).toContainEqual(['left', '']);
   expect(asha.screen).toEqual(LOCK_SCREEN);
 
-  // The prompt for the passcode is another app, however long that takes.
+  // The prompt for the passcode is another app. Time spent there must not lock Halu again.
   await asha.presses('Unlock');
   isAway(asha, 120_000);
   await answersPrompt(asha, true);
   await asha.sees('Display name');
   expect(asha.views.visible().map(({ props }) => props.text)).toContain('Half a thought');
-  // Whoever finds the phone sets its clock to when it was put down.
+  // Setting the phone's clock back must not prevent the lock.
   isAway(asha, 60_000, -60_000);
   await answersPrompt(asha, true);
 
@@ -58,7 +58,7 @@ test('the lock comes after its time, lies over an open sheet, and opens only to 
   await asha.sees('Read receipts');
 });
 
-test('a sheet or a dialog that opens behind the lock waits for it', async () => {
+test('a sheet or dialog that opens while Halu is locked is shown only after unlocking', async () => {
   const asha = owner('asha');
   await asha.presses('Try the demo');
   await turnsLockOn(asha);
@@ -73,7 +73,7 @@ test('a sheet or a dialog that opens behind the lock waits for it', async () => 
     const below = asha.views.visible().find(({ props }) => props.accessibilityLabel === row);
     isAway(asha, 0);
     await asha.sees('Halu is locked');
-    // No finger gets there; it stands for whatever the app does by itself.
+    // A finger can't reach this row. The touch stands for sheets that the app opens by itself.
     if (below) await asha.touches(below, 200);
     await answersPrompt(asha, false);
     expect(asha.screen).toEqual(LOCK_SCREEN);
@@ -83,7 +83,7 @@ test('a sheet or a dialog that opens behind the lock waits for it', async () => 
   }
 });
 
-test('the switch for pushes tells the server, heeds the system, and is kept for each account', async () => {
+test("the switch for push notifications updates the server, follows Android's permission, and is stored per account", async () => {
   const SWITCH = 'Push notifications on this device';
   const asha = owner('asha', SMALL, true);
   const [account, next] = [await person('asha'), await person('bela')];
@@ -138,14 +138,14 @@ test('the switch for pushes tells the server, heeds the system, and is kept for 
   expect(await tokensOf(account)).toEqual([]);
 });
 
-test('timer, name, sounds and downloads follow their switches, also after a restart', async () => {
+test('settings for disappearing messages, sender names, sounds and downloads work, also after a restart', async () => {
   const asha = owner('asha', SMALL, true);
   const { system } = asha;
   const [account, bela, chitra] = await people('asha', 'bela', 'chitra');
   await asha.signsIn(account);
   await getsPushes(account);
 
-  /** Asha begins a chat, and is sent a photo in it. */
+  /** Asha starts a chat and gets a photo there. Returns which settings took effect. */
   async function chatWith(friend: Person) {
     const chimesBefore = system.chimes;
     await asha.findsAndOpens(friend);
@@ -182,7 +182,7 @@ test('timer, name, sounds and downloads follow their switches, also after a rest
   await expect.poll(photos).toHaveLength(1);
 });
 
-test('a shortcut and the notification of a post start Halu on their screens; the lock removes shortcuts', async () => {
+test("a shortcut opens its chat, a post's notification its channel, and the app lock removes shortcuts", async () => {
   const asha = owner('asha', SMALL, true);
   const { system } = asha;
   const [account, bela] = await people('asha', 'bela');
@@ -226,14 +226,14 @@ test('a shortcut and the notification of a post start Halu on their screens; the
   asha.hasHaluInFront(true);
   await expect.poll(() => system.tray.lines).toEqual([]);
 
-  // Everybody who holds the phone can open the menu of its icon.
+  // The app lock removes shortcuts, because anybody with the phone can open the app icon's menu.
   await asha.pressesBack();
   await expect.poll(menu).toHaveLength(1);
   await turnsLockOn(asha);
   await expect.poll(menu).toEqual([]);
 });
 
-test('a chat that was read on another device has no notification once Halu starts', async () => {
+test('starting Halu removes the notification of a chat that was read on another device', async () => {
   const asha = owner('asha', SMALL, true);
   const { system } = asha;
   const [account, bela] = await people('asha', 'bela');
@@ -254,7 +254,7 @@ test('a chat that was read on another device has no notification once Halu start
   await expect.poll(() => system.tray.lines).toEqual([]);
 });
 
-/** Where the server sends them. */
+/** Push tokens to which the server sends this person's notifications. */
 const tokensOf = ({ id }: Person) =>
   onServer((query) =>
     query(

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { SpaceChannel } from '@/spaces/model/channel';
 import { owner } from './owner.ts';
 
-test('a channel is written in and pressed long, its files go to other apps, and the back key leads out', async () => {
+test("in a Space's channel, messages can be sent and get reactions, files open in other apps, and the back key works", async () => {
   const asha = owner('asha');
   const { system } = asha;
   await asha.sees('Try the demo');

@@ -3,7 +3,7 @@ import { spaceWith, started } from '@/spaces/backend/hosted/actors.fixture';
 import { person } from '../../test/person.ts';
 import { owner } from './owner.ts';
 
-test('a phone seals a file of a space and hands it to another app; the back key closes its sheet first', async () => {
+test('a file can be uploaded to a private Space and opened in another app, and the back key closes its menu', async () => {
   const account = await person('Asha');
   const elsewhere = await started(account);
   const { spaceId, general } = await spaceWith('private', elsewhere);
@@ -12,7 +12,7 @@ test('a phone seals a file of a space and hands it to another app; the back key 
   await asha.signsIn(account);
   await asha.sees('No chats yet');
   await asha.followsLink(`halu://space/${spaceId}/${general}`);
-  // Its other device has handed over the key.
+  // This text is readable once the other device has sent the Space key.
   await asha.sees('Sealed');
   await asha.presses('Member list');
   await asha.sees('Owner');
@@ -30,7 +30,7 @@ test('a phone seals a file of a space and hands it to another app; the back key 
   await expect.poll(() => JSON.stringify(asha.system.handedOut)).toMatch(/share.*route\.pdf/);
 });
 
-test('the back key leads from its chat to a voice room, and notices show after a detour through the settings', async () => {
+test("the back key returns from a voice channel's chat to the channel, and notices still appear after visiting the settings", async () => {
   const account = await person('Asha');
   const actor = await started(account);
   const { spaceId } = await spaceWith('community', actor);

@@ -5,7 +5,7 @@ import { P } from '@/spaces/model/permissions';
 import { person } from '../../test/person.ts';
 import { owner } from './owner.ts';
 
-test('an administrator renames the space, makes and revokes an invite, lifts a ban, and is timed out all the same', async () => {
+test('an administrator can rename a Space, manage invites and lift bans, but can still be timed out', async () => {
   const accounts = await Promise.all([person('Asha'), person('Bela'), person('Chitra')]);
   const [, account] = accounts;
   const [asha, bela, chitra] = await Promise.all([

@@ -3,7 +3,7 @@ import { owner } from './owner.ts';
 
 const KEY = 'halu_spaces_demo_v2.demo-user';
 
-test('the spaces of the demo are the same after a restart', async () => {
+test("the demo's Spaces are the same after a restart", async () => {
   const asha = owner('asha');
   const stored = () => asha.system.values.get(KEY) ?? '';
   await asha.presses('Try the demo');
@@ -11,7 +11,7 @@ test('the spaces of the demo are the same after a restart', async () => {
   asha.closesHalu();
   const first = stored();
 
-  // The added space is gone once the next run has saved what it has read.
+  // The added blank disappears when the restarted app has read and saved the data again.
   asha.system.setValue(KEY, `${first} `);
   asha.startsHalu();
   await asha.presses('Try the demo');
