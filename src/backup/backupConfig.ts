@@ -1,7 +1,10 @@
 import { secureStorage } from '@/platform/storage/secureStorage';
 import type { BackupSlot } from './format/keySlots';
 
-/** With it a backup needs no secret of the person. The key leaves the device only inside the slots. */
+/**
+ * The backup key and its slots. With the key, a new backup needs no secret from the person. The key
+ * leaves the device only encrypted, inside the slots.
+ */
 export interface BackupConfig {
   key: string;
   slots: BackupSlot[];
@@ -15,7 +18,7 @@ export async function loadConfig(userId: string): Promise<BackupConfig | null> {
       ? { key, slots }
       : null;
   } catch {
-    // Then backup is off, and can be set up again.
+    // Backup then counts as off, and can be set up again.
     return null;
   }
 }

@@ -9,15 +9,18 @@ import { isBackupConfigured } from './backupConfig';
 import { backupStatus, backupStoreReady, isAutoBackupDue, useBackupStore } from './backupStore';
 import { getRemoteBackupInfo } from './remoteBackup';
 
-/** The list of chats is on the screen by then. */
+/** Gives the chat list time to appear first. */
 const OFFER_DELAY_MS = 600;
 
 let isAutoBackupRunning = false;
 
-/** Where a new device gets its chats. */
+/** The screens on which a new device gets its chats. */
 export type HistoryScreen = '/backup/restore' | '/devices/receive-transfer';
 
-/** Opens it when chats are missing, and keeps the daily backup. Gives the function that ends it. */
+/**
+ * Opens a screen when chats are missing, and runs the daily backups. Returns a function that stops
+ * this.
+ */
 export function startBackups(userId: string, open: (screen: HistoryScreen) => void): () => void {
   let hasEnded = false;
   async function begin() {
@@ -38,12 +41,13 @@ export function startBackups(userId: string, open: (screen: HistoryScreen) => vo
 }
 
 async function findHistoryScreen(userId: string): Promise<HistoryScreen | null> {
-  // The app has ended while history came. The screen goes on, or says how to get it.
+  // The app ended while it received history. The screen resumes that, or shows how to get the
+  // history.
   if ((await readPendingTransfer(userId))?.isLink) return '/devices/receive-transfer';
   return (await shouldOfferRestore(userId)) ? '/backup/restore' : null;
 }
 
-/** Never fails. It leaves the line to a call, and stays due. */
+/** Never throws. Leaves the connection to a running call, and the backup then stays due. */
 export async function maybeRunAutoBackup(userId: string): Promise<void> {
   await backupStoreReady();
   if (isAutoBackupRunning || callHolds('speaker') || !isAutoBackupDue(backupStatus(userId))) return;
@@ -51,7 +55,7 @@ export async function maybeRunAutoBackup(userId: string): Promise<void> {
   try {
     if (await isBackupConfigured(userId)) await (await import('./backupService')).runBackup(userId);
   } catch (error) {
-    // The screens say what it waits for.
+    // The screens show what the backup is waiting for.
     if (Object(error).reason !== 'waits')
       console.warn('[Backup] daily backup failed:', (error as Error).message);
   } finally {
@@ -61,7 +65,7 @@ export async function maybeRunAutoBackup(userId: string): Promise<void> {
 
 export async function shouldOfferRestore(userId: string): Promise<boolean> {
   await backupStoreReady();
-  // Whatever was offered before: messages were lost since, and the person has to know.
+  // Offers a restore even if an earlier offer was dismissed, because messages were lost since then.
   const hasLost = () => hasLostChats(userId);
   if (await databaseService.safe('shouldOfferRestore', false, hasLost)) return true;
   const { restoreOfferHandled, methods } = backupStatus(userId);
@@ -73,7 +77,7 @@ export async function shouldOfferRestore(userId: string): Promise<boolean> {
     dismissRestoreOffer(userId);
     return false;
   }
-  // Without an answer, the next start asks again.
+  // Without a response, the next start asks again.
   return (await getRemoteBackupInfo(userId).catch(() => null)) !== null;
 }
 

@@ -14,7 +14,7 @@ import { createRecoverySlot, generateBackupKey } from './format/keySlots';
 
 const TURNS = 3;
 
-/** All that the device does between its database and the file; the line is left out. */
+/** Measures all work between the device's database and the backup file, without the network. */
 export async function bench(): Promise<BenchRow[]> {
   const sodium = await getSodium();
   useAuthStore.getState().loginAsDemo();

@@ -31,22 +31,28 @@ export const MAX_BACKUP_BYTES = 50 * 2 ** 20;
 
 export interface BackupProgress {
   phase: 'deriving' | 'encrypting' | 'uploading';
-  /** Of the phase, where that is known. */
+  /** How much of the phase is done, from 0 to 1. Missing while unknown. */
   fraction?: number;
 }
 
 export interface BackupSecrets {
   passphrase?: string;
-  /** As it is shown, or was typed. */
+  /** As it is shown, or as the person has typed it. */
   recoveryKey?: string;
 }
 
 type OnProgress = (progress: BackupProgress) => void;
 
-/** By account: a backup under an old key must not land on one under the new key, or on a deletion. */
+/**
+ * Runs one task at a time for each account. Otherwise a backup with the old key could replace one
+ * with the new key, or be stored after a deletion.
+ */
 const turns = new KeyedMutex();
 
-/** With a new key: the old secrets open no later backup. Stays on when the first backup fails. */
+/**
+ * Turns backup on with a new key, so that the old secrets cannot open later backups. Backup stays
+ * on even if the first one fails.
+ */
 export async function setupBackup(
   userId: string,
   { passphrase, recoveryKey }: BackupSecrets,
@@ -64,7 +70,7 @@ export async function setupBackup(
       slots.push(
         await createRecoverySlot(sodium, key, userId, parseRecoveryKey(sodium, recoveryKey)),
       );
-    // An earlier backup does not open with these secrets, so it is not the last one any more.
+    // These secrets cannot open an earlier backup, so it no longer counts as the last one.
     const last = { lastBackupAt: null, lastBackupBytes: null };
     await inTurn(userId, () => adopt(userId, { key: sodium.to_base64(key), slots }, last));
   } finally {
@@ -84,7 +90,7 @@ export const runBackup = (userId: string, onProgress?: OnProgress): Promise<void
         outcome = { failure: { reason: error.message, at: new Date().toISOString() } };
       throw error;
     } finally {
-      // Not after the device was erased.
+      // Skipped if the device was erased during the backup.
       if (await isBackupConfigured(userId)) update(userId, outcome);
     }
   });
@@ -98,16 +104,16 @@ async function replaceBackup(session: SessionSnapshot, onProgress?: OnProgress):
   await replacesNoOther(session, destination);
   const file = await writeBackup(session, config, onProgress);
   if (file.length > MAX_BACKUP_BYTES) throw tooLarge(file.length);
-  // Erasing the device takes the key together with the chats: what was read may be empty.
+  // Erasing the device deletes the key together with the chats, so the new file may be empty.
   if (!(await isBackupConfigured(userId))) throw notSetUp();
-  // Another device may have written meanwhile.
+  // Another device may have saved a backup while this one was written.
   await replacesNoOther(session, destination);
   onProgress?.({ phase: 'uploading' });
   await uploadOwnBackup(session, destination, file);
   return file.length;
 }
 
-/** Gives the number of rows. Later backups of this device open with the same secrets. */
+/** Returns the number of rows. Later backups of this device open with the same secrets. */
 export const restoreBackup = (
   userId: string,
   bytes: Uint8Array,
@@ -126,7 +132,7 @@ export const restoreBackup = (
       wipe(plaintext, backupKey),
     );
     if (snapshot.kind !== 'full') throw damaged();
-    // Without an answer, the next backup asks the person.
+    // If this fails, the next backup asks the person before it replaces the file.
     const files = await findBackups(userId).catch(() => []);
     const file = files.find(({ size }) => size === bytes.length);
     return importSnapshot(session, snapshot, onProgress, async () => {
@@ -139,7 +145,7 @@ export const restoreBackup = (
     });
   });
 
-/** Stays on when the file cannot be deleted. */
+/** Turns backup off, unless the file should be deleted and that fails. */
 export const turnOffBackup = (userId: string, deleteRemote: boolean): Promise<void> =>
   inTurn(userId, async () => {
     if (deleteRemote) await PLACES[backupStatus(userId).destination].remove(userId);
@@ -181,7 +187,7 @@ function sessionOf(userId: string): SessionSnapshot {
 }
 
 async function adopt(userId: string, config: BackupConfig, last: Partial<BackupStatus>) {
-  // No key is left on a device that was erased meanwhile.
+  // Throws if the device was erased during the work, so that no key is left on it.
   sessionOf(userId);
   await saveConfig(userId, config);
   const methods = config.slots.map(({ type }) => type);

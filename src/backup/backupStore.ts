@@ -6,7 +6,7 @@ import type { BackupFileInfo, Destination } from './places/backupPlace';
 
 export const AUTO_BACKUP_INTERVAL_MS = 24 * 3600_000;
 
-/** Of one account on this device. */
+/** The backup settings and state of one account on this device. */
 export interface BackupStatus {
   /** Empty while backup is off. */
   methods: BackupMethod[];
@@ -15,7 +15,7 @@ export interface BackupStatus {
   autoDaily: boolean;
   restoreOfferHandled: boolean;
   destination: Destination;
-  /** Somebody else's backup, which this device does not replace until the person says so. */
+  /** A backup that this device didn't make. It is replaced only if the person agrees. */
   waitsFor: BackupFileInfo | null;
   /** Why the last try failed, if a retry fails too until the person changes something. */
   failure: { reason: string; at: string } | null;
@@ -66,7 +66,7 @@ export function isAutoBackupDue(status: BackupStatus, now = Date.now()): boolean
   if (!status.autoDaily || status.methods.length === 0) return false;
   return [status.lastBackupAt, status.failure?.at].every((time) => {
     const age = now - Date.parse(time ?? '');
-    // Also when there was none, its time cannot be read, or the clock was ahead then.
+    // A backup is also due when there was none, its time is invalid, or the clock was ahead.
     return !(age >= 0 && age < AUTO_BACKUP_INTERVAL_MS);
   });
 }

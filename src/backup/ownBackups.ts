@@ -7,18 +7,22 @@ import type { BackupFileInfo, Destination } from './places/backupPlace';
 import { PLACES } from './remoteBackup';
 
 /*
- * All devices of an account back up to the same file. Each remembers in its database which one is
- * its own: it wrote that last, restored it, or was told to replace it. Neither backups nor links
- * copy the table, and a device that has lost messages forgets it: the backup may still have them.
+ * All devices of an account back up to the same file. Each device stores in its database which
+ * backup is its own. That is the one that it last wrote or restored, or that the person has allowed
+ * it to replace. Backups and links don't include this table. A device that has lost messages
+ * forgets its own backup, because that may still contain them.
  */
 
 const NOTE = 'INSERT INTO own_backups (place, size, written_at, tried_at) VALUES (?, ?, ?, ?)';
-/** Whatever is written later than that after a try is not what was tried. */
+/** A file that was written more than this after the start of an upload is from another upload. */
 const LONGEST_UPLOAD_MS = 60 * 60_000;
-/** After a failed upload, the server can still store what it has received. */
+/** For this long after a failed upload, the server can still store what it has received. */
 const LATE_ARRIVAL_MS = 60_000;
 
-/** What a backup would replace now, unless that is this device's own. The screens show it. */
+/**
+ * Returns the backup that a new one would replace, unless it is this device's own. The screens show
+ * it.
+ */
 export async function findOthersBackup(
   session: SessionSnapshot,
   place: Destination,
@@ -51,7 +55,9 @@ export async function claimBackup(
   });
 }
 
-/** The answer can get lost, and then only size and time tell whose file lies there. */
+/**
+ * Stores size and time before the upload. If its response is lost, only they show whose file it is.
+ */
 export async function uploadOwnBackup(
   session: SessionSnapshot,
   place: Destination,

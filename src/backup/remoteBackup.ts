@@ -16,8 +16,8 @@ export interface RemoteBackupInfo extends BackupFileInfo {
 export const PLACES: Record<Destination, BackupPlace> = { halu: haluCloud, drive: googleDrive };
 
 /**
- * What lies in both places, the newest first. One that cannot be asked counts only when the other has
- * none.
+ * The backups in both places, with the newest first. Throws when a place cannot be reached and the
+ * other one has no backup.
  */
 export async function findBackups(userId: string): Promise<RemoteBackupInfo[]> {
   await backupStoreReady();
@@ -40,7 +40,7 @@ export async function findBackups(userId: string): Promise<RemoteBackupInfo[]> {
 export const getRemoteBackupInfo = async (userId: string): Promise<RemoteBackupInfo | null> =>
   (await findBackups(userId))[0] ?? null;
 
-/** The newest, unless a place is named. */
+/** Downloads the newest backup, unless a place is given. */
 export async function downloadBackup(userId: string, from?: Destination): Promise<Uint8Array> {
   const source = from ?? (await getRemoteBackupInfo(userId))?.source;
   if (!source) throw new NoBackupError('No backup found for this account.');

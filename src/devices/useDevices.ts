@@ -43,7 +43,7 @@ export function useDevices() {
         message: tx(
           'Sign out on this device? Notifications stop. Your keys and chats stay on this device so you can sign back in.',
         ),
-        // The sign-in screen follows by itself.
+        // The app then shows the sign-in screen by itself.
         onConfirm: logout,
       });
     return confirmAction({

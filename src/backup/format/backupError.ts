@@ -1,4 +1,4 @@
-/** Its message is for the person. */
+/** An error whose message is shown to the person. */
 export class BackupError extends Error {
   override name = 'BackupError';
   /** With "input", a retry fails too, until the person changes something. */

@@ -41,14 +41,17 @@ test.for([
   [0, 1],
   [65536, 1],
   [65537, 2],
-] as const)('%i bytes take %i records, and either secret opens them', async ([length, records]) => {
-  const plaintext = sodium.randombytes_buf(Math.min(length, 65536));
-  const whole = concat(plaintext, new Uint8Array(length - plaintext.length));
-  const bytes = await write(whole);
-  expect(bytes).toHaveLength(bodyAt + 24 + length + 21 * records);
-  for (const secret of [{ recoverySecret }, { passphrase: passphrase.normalize('NFKD') }])
-    expect(Buffer.from((await open(bytes, secret)).plaintext).equals(whole)).toBe(true);
-});
+] as const)(
+  '%i bytes are stored in %i records, and either secret opens them',
+  async ([length, records]) => {
+    const plaintext = sodium.randombytes_buf(Math.min(length, 65536));
+    const whole = concat(plaintext, new Uint8Array(length - plaintext.length));
+    const bytes = await write(whole);
+    expect(bytes).toHaveLength(bodyAt + 24 + length + 21 * records);
+    for (const secret of [{ recoverySecret }, { passphrase: passphrase.normalize('NFKD') }])
+      expect(Buffer.from((await open(bytes, secret)).plaintext).equals(whole)).toBe(true);
+  },
+);
 
 test.for<[string, () => Promise<unknown>]>([
   ['This is not a Halu backup.', () => open(file.subarray(1))],
@@ -78,11 +81,11 @@ test.for<[string, () => Promise<unknown>]>([
       ),
   ],
   ['has no recovery key', async () => open(await write(utf8('x'), slots.slice(0, 1)))],
-])('"%s"', async ([message, opening]) => {
+])('a wrong file or secret is rejected with "%s"', async ([message, opening]) => {
   await expect(opening()).rejects.toThrow(message);
 });
 
-test('no cut and no changed bit goes unnoticed', async () => {
+test('every cut and every changed bit is noticed', async () => {
   const small = await write(utf8('a short history'));
   for (const at of small.keys()) {
     const changed = small.map((byte, index) => (index === at ? byte ^ (1 << (at % 8)) : byte));
@@ -92,7 +95,7 @@ test('no cut and no changed bit goes unnoticed', async () => {
   }
 });
 
-test('a passphrase has twelve characters, not all alike', () => {
+test('a passphrase has at least twelve characters, which are not all the same', () => {
   expect(['😀😁'.repeat(5), 'a'.repeat(12), '😀😁'.repeat(6)].map(validatePassphrase)).toEqual([
     'Use at least 12 characters.',
     'Choose a passphrase that is not a single repeated character.',
@@ -100,7 +103,7 @@ test('a passphrase has twelve characters, not all alike', () => {
   ]);
 });
 
-test('a recovery key survives being written down, and tells of mistakes', () => {
+test('a recovery key can be written down and typed again, and mistakes are reported', () => {
   expect(recoveryKey).toMatch(/^([0-9A-HJKMNP-TV-Z]{4}-){15}[0-9A-HJKMNP-TV-Z]{4}$/);
   const copied = recoveryKey
     .toLowerCase()

@@ -13,7 +13,7 @@ import {
 /*
  * "HALUBAK1" | length | header as JSON | header of the secret stream | length, record | …
  *
- * The first record vouches for the header, and the last one says that it is the last.
+ * The first record authenticates the header, and the last record is marked as the last one.
  */
 
 export const BACKUP_FORMAT_VERSION = 1;
@@ -75,7 +75,7 @@ export async function encryptBackup(
   return joinPaced(pieces);
 }
 
-/** Needs no secret, and proves nothing. */
+/** Reads the header without a secret. Nothing is authenticated yet. */
 export function parseBackup(bytes: Uint8Array): BackupFile {
   if (bytes.length < HEADER_START || MAGIC.some((byte, at) => byte !== bytes[at]))
     throw new BackupError('This is not a Halu backup.', 'format');
@@ -86,7 +86,7 @@ export function parseBackup(bytes: Uint8Array): BackupFile {
   return { header: parseHeader(headerBytes), headerBytes, body: bytes.subarray(end) };
 }
 
-/** The caller wipes key and plaintext. */
+/** The caller must wipe the key and the plaintext. */
 export async function decryptBackup(
   sodium: Sodium,
   bytes: Uint8Array,

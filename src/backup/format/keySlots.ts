@@ -15,7 +15,7 @@ type Derivation =
   | ({ type: 'passphrase'; kdf: 'argon2id13' } & Limits & { salt: string })
   | { type: 'recovery'; kdf: 'blake2b'; salt: string };
 
-/** The key of a backup, wrapped with one of the person's secrets. Bytes are in base64url. */
+/** The key of a backup, encrypted with one of the person's secrets. Bytes are in base64url. */
 export type BackupSlot = Derivation & { nonce: string; wrappedKey: string };
 export type BackupMethod = BackupSlot['type'];
 export type BackupSecret = { passphrase: string } | { recoverySecret: string };
@@ -42,7 +42,7 @@ export const moderateLimits = (sodium: Sodium): Limits => ({
   memlimit: sodium.crypto_pwhash_MEMLIMIT_MODERATE,
 });
 
-/** Why it will not do; null when it will. */
+/** Returns what is wrong with a passphrase, or null if it can be used. */
 export function validatePassphrase(passphrase: string): string | null {
   const characters = [...passphrase.normalize('NFKC')];
   if (characters.length < MIN_PASSPHRASE_LENGTH)
@@ -104,7 +104,7 @@ export async function unlockBackupKey(
   }
 }
 
-/** Null for what is no slot. The limits keep a file from asking for all of a device's memory. */
+/** Returns null for an invalid slot. The limits keep a file from using all of a device's memory. */
 export function parseSlot(entry: unknown): BackupSlot | null {
   const { type, kdf, opslimit, memlimit, salt, nonce, wrappedKey } = Object(entry);
   if (![salt, nonce, wrappedKey].every((text) => typeof text === 'string' && BASE64.test(text)))
@@ -170,5 +170,8 @@ function readSalt(sodium: Sodium, text: string): Uint8Array {
 
 const newSalt = (sodium: Sodium) => sodium.to_base64(sodium.randombytes_buf(SALT_BYTES));
 
-/** A wrapped key opens only in a slot of its kind, in a file of its account. */
+/**
+ * Additional data for encryption. A wrapped key opens only in a slot of its type, in a file of its
+ * account.
+ */
 const slotAd = (type: BackupMethod, userId: string) => `${BACKUP_SLOT_LABEL}${type}|${userId}`;

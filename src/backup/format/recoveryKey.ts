@@ -7,11 +7,11 @@ export const RECOVERY_DATA_CHARS = 60;
 export const RECOVERY_CHECK_CHARS = 4;
 export const RECOVERY_KEY_CHARS = RECOVERY_DATA_CHARS + RECOVERY_CHECK_CHARS;
 
-/** Crockford's: no letters that pass for digits. */
+/** Crockford's Base32 alphabet, without letters that look like digits. */
 const ALPHABET = '0123456789ABCDEFGHJKMNPQRSTVWXYZ';
 const SYMBOL_BITS = 5;
 
-/** Its message is for the person. */
+/** An error whose message is shown to the person. */
 export class RecoveryKeyError extends Error {
   override name = 'RecoveryKeyError';
   readonly reason: 'characters' | 'length' | 'checksum';
@@ -22,7 +22,7 @@ export class RecoveryKeyError extends Error {
   }
 }
 
-/** As it is shown. */
+/** Returns a new key in the form in which it is shown. */
 export function generateRecoveryKey(sodium: Sodium): string {
   const bytes = sodium.randombytes_buf(Math.ceil((RECOVERY_DATA_CHARS * SYMBOL_BITS) / 8));
   const data = toBase32(bytes, RECOVERY_DATA_CHARS);
@@ -30,7 +30,7 @@ export function generateRecoveryKey(sodium: Sodium): string {
   return formatRecoveryKey(data + checksum(sodium, data));
 }
 
-/** Gives the secret in a key as somebody has typed it. */
+/** Returns the secret in a key that a person has typed. */
 export function parseRecoveryKey(sodium: Sodium, text: string): string {
   const key = normalizeRecoveryKeyInput(text);
   if ([...key].some((character) => !ALPHABET.includes(character)))
@@ -63,7 +63,7 @@ const formatRecoveryKey = (key: string) => key.replace(/.{4}(?=.)/g, '$&-');
 const checksum = (sodium: Sodium, data: string) =>
   toBase32(sodium.crypto_generichash(32, RECOVERY_CHECK_LABEL + data, null), RECOVERY_CHECK_CHARS);
 
-/** The most significant bits first. */
+/** Encodes the most significant bits first. */
 function toBase32(bytes: Uint8Array, count: number): string {
   const bits = Array.from(bytes, (byte) => byte.toString(2).padStart(8, '0')).join('');
   const symbolAt = (index: number) =>

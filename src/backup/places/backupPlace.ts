@@ -5,11 +5,11 @@ export interface BackupFileInfo {
   size: number | null;
 }
 
-/** Where a person's one backup file lies. */
+/** A place that stores a person's only backup file. */
 export interface BackupPlace {
-  /** Null when there is none. */
+  /** Null when there is no backup. */
   info(userId: string): Promise<BackupFileInfo | null>;
-  /** The file before it stays until this one is whole. */
+  /** The previous file is kept until the new one is complete. */
   upload(userId: string, bytes: Uint8Array): Promise<void>;
   download(userId: string): Promise<Uint8Array>;
   remove(userId: string): Promise<void>;

@@ -5,7 +5,7 @@ import { supabase } from '@/core/backend';
 import { functionError } from '@/media/functionError';
 import { BackupError } from '../format/backupError';
 
-/** Connecting again helps. */
+/** An error that goes away when the person connects Google Drive again. */
 export class DriveNotConnectedError extends BackupError {
   override name = 'DriveNotConnectedError';
 
@@ -23,17 +23,20 @@ export async function isDriveConnected(userId: string): Promise<boolean> {
   return tokens !== null && (tokens.refreshToken !== null || tokens.expiresAt > Date.now());
 }
 
-/** On this device only. */
+/** Removes the access from this device only. */
 export const disconnectDrive = removeGoogleTokens;
 
-/** A request in the person's name. Refusals are thrown; other failures are the caller's to name. */
+/**
+ * Sends a request in the person's name. Throws when Google refuses it. The caller must check for
+ * other failures.
+ */
 export async function driveFetch(
   userId: string,
   address: string,
   init: RequestInit & { headers?: Record<string, string> } = {},
 ): Promise<Response> {
   const send = (token: string) => {
-    // The tokens stay on the device, and would go on working.
+    // The tokens stay on the device after signing out, and would still work.
     if (!isSignedIn(userId)) throw new Error('Not signed in');
     const headers = { ...init.headers, authorization: `Bearer ${token}` };
     return fetch(address, { ...init, headers, signal: untilSignOut() });
@@ -42,7 +45,7 @@ export async function driveFetch(
   const response = first.status === 401 ? await send(await accessToken(userId, true)) : first;
   if (response.status !== 401 && response.status !== 403) return response;
 
-  // An answer that is no JSON names no reason.
+  // A response without JSON has no reason.
   const reason = (await response.json().catch(() => null))?.error?.errors?.[0]?.reason;
   if (reason === 'storageQuotaExceeded')
     throw new BackupError(
@@ -77,7 +80,7 @@ async function accessToken(userId: string, wasRefused = false): Promise<string> 
       'Google Drive access was removed. Connect Google Drive again.',
     );
   }
-  // The person may have disconnected meanwhile, or erased this device.
+  // The person may have disconnected Drive or erased this device during the request.
   if (!(await loadGoogleTokens(userId))) throw new DriveNotConnectedError();
   const life = Math.min(Number(data.expires_in) || TOKEN_LIFE_S, TOKEN_LIFE_S);
   const expiresAt = Date.now() + life * 1000 - EARLY_MS;

@@ -7,24 +7,24 @@ import { driveFetch, isDriveConnected } from './driveAccess';
 export const DRIVE_BACKUP_NAME = 'halu-backup.bin';
 
 const setting = process.env.EXPO_PUBLIC_GOOGLE_API_URL || 'https://www.googleapis.com';
-/** A path stands for a place on the backend. */
+/** A path is an address on the backend. */
 const API = setting.startsWith('/') ? SUPABASE_URL + setting : setting;
 const FILES = `${API}/drive/v3/files`;
 const UPLOADS = `${API}/upload/drive/v3/files`;
 
 const FOLDER = 'appDataFolder';
 const TYPE = 'application/octet-stream';
-/** Google means a single request for no more. */
+/** Google recommends a single request only up to this size. */
 const SIMPLE_UPLOAD_BYTES = 5_000_000;
 
 interface DriveFile {
   id: string;
-  /** A number. */
+  /** A number as text. */
   size?: string;
   modifiedTime?: string;
 }
 
-/** A folder in the person's own Drive that only this app sees. */
+/** Stores the backup in a folder of the person's own Drive that only this app can see. */
 export const googleDrive: BackupPlace = {
   async info(userId) {
     const file = (await isDriveConnected(userId)) ? await findBackup(userId) : undefined;
@@ -56,14 +56,14 @@ export const googleDrive: BackupPlace = {
   },
 };
 
-/** An upload that failed has left an empty file. */
+/** Skips empty files, which are left by failed uploads. */
 async function findBackup(userId: string): Promise<DriveFile | undefined> {
   return (await findFiles(userId)).find(hasContent);
 }
 
 const hasContent = ({ size }: DriveFile) => Number(size) > 0;
 
-/** The newest first. Two devices can have made one each: names are not unique. */
+/** Returns the newest first. Names are not unique, so two devices can have created a file each. */
 async function findFiles(userId: string): Promise<DriveFile[]> {
   const q = encodeURIComponent(`name = '${DRIVE_BACKUP_NAME}' and trashed = false`);
   const query = `spaces=${FOLDER}&q=${q}&fields=files(id,size,modifiedTime)&pageSize=5`;

@@ -22,7 +22,7 @@ export const haluCloud: BackupPlace = {
   async upload(userId, bytes) {
     const { error } = await bucket().upload(backupPath(userId), bytes, {
       contentType: 'application/octet-stream',
-      // The option `cacheControl` takes only seconds.
+      // The option `cacheControl` accepts only seconds.
       headers: { 'cache-control': 'no-store' },
       upsert: true,
     });

@@ -11,7 +11,10 @@ interface BackupChoiceProps {
   onChoose: (place: Destination) => void;
 }
 
-/** Two devices can have backed up to two places, and the newest need not be the one that is missed. */
+/**
+ * Shows a choice when there are backups in both places, because the newest may not be the one that
+ * the person needs.
+ */
 export function BackupChoice({ files, chosen, onChoose }: BackupChoiceProps) {
   const tx = useTx();
   if (files.length < 2) return null;

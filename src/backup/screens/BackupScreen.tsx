@@ -26,7 +26,9 @@ export function BackupScreen() {
   const [step, setStep] = useState<Step>('overview');
   const [progress, setProgress] = useState<BackupProgress | null>(null);
 
-  /** It goes on when the person leaves. The task gives the step after it. */
+  /**
+   * Runs a task, which continues if the person leaves the screen. The task returns the next step.
+   */
   async function work(task: () => Promise<Step>) {
     setProgress(null);
     setStep('working');

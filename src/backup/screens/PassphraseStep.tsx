@@ -59,7 +59,7 @@ export function PassphraseStep({ onChosen }: { onChosen: (passphrase: string) =>
         onChangeText={setRepeated}
         onSubmitEditing={submit}
       />
-      {/* It keeps its line, so that the button stands still. */}
+      {/* The blank keeps the line's height, so that the button below doesn't move. */}
       <Text style={flow.muted}>{(passphrase && problem) || '\u00a0'}</Text>
       <Button label={tx('Continue')} disabled={!passphrase || !repeated} onPress={submit} />
     </>

@@ -28,7 +28,7 @@ export function RecoveryKeyStep({ recoveryKey, onSaved }: RecoveryKeyStepProps) 
     copySecret(recoveryKey).then(
       () =>
         notify(tx('Copied'), tx('Paste it into your password manager, then clear your clipboard.')),
-      // Then the person can copy it by hand.
+      // The person can then copy the key by hand.
       () => notify(tx('Your recovery key'), recoveryKey),
     );
 
@@ -49,7 +49,7 @@ export function RecoveryKeyStep({ recoveryKey, onSaved }: RecoveryKeyStepProps) 
       </Text>
       <Card>
         <Text selectable style={styles.key}>
-          {/* Four groups in a line, to copy by hand. */}
+          {/* Four groups per line, to copy by hand. */}
           {recoveryKey.replace(/.{20}/g, '$&\n')}
         </Text>
       </Card>

@@ -19,7 +19,7 @@ interface RestoreFormProps {
   userId: string;
   bytes: Uint8Array;
   header: BackupHeader;
-  /** Between this backup and another one. */
+  /** Lets the person choose between this backup and another one. */
   choice: ReactNode;
   onRestored: (rows: number) => void;
   onSkip: () => void;
@@ -41,7 +41,7 @@ export function RestoreForm({
   const [mode, setMode] = useState<BackupMethod>(hasKey ? 'recovery' : 'passphrase');
   const [input, setInput] = useState('');
   const [error, setError] = useState('');
-  /** The fraction comes once the file is open. */
+  /** `fraction` is missing until the file is decrypted. */
   const [restoring, setRestoring] = useState<{ fraction?: number } | null>(null);
   const canRestore = !restoring && input.trim() !== '';
 

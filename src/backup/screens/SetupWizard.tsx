@@ -12,7 +12,7 @@ import { generateRecoveryKey } from '../format/recoveryKey';
 import { PassphraseStep } from './PassphraseStep';
 import { RecoveryKeyStep } from './RecoveryKeyStep';
 
-/** Leads to the secrets of a new backup. They go with it when the person leaves. */
+/** Asks for the secrets of a new backup. They are discarded when the person leaves. */
 export function SetupWizard({ onFinish }: { onFinish: (secrets: BackupSecrets) => void }) {
   const tx = useTx();
   const flow = useFlowStyles();

@@ -10,6 +10,6 @@ export function sizeOf(bytes: number | null): string {
   return `${(bytes / 2 ** 20).toFixed(1)} MB`;
 }
 
-/** Its time and size. */
+/** The time and size of a backup. */
 export const fileOf = ({ updatedAt, size }: BackupFileInfo): string =>
   `${updatedAt ? dayAndTimeOf(updatedAt) : tx('an earlier device')} · ${sizeOf(size)}`;

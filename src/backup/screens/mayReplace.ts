@@ -5,7 +5,9 @@ import { backupStatus } from '../backupStore';
 import { claimBackup, findOthersBackup } from '../ownBackups';
 import { fileOf } from './backupTexts';
 
-/** Before a backup by hand: asks when another device has made what lies there. */
+/**
+ * Called before a manual backup. Asks the person if it would replace a backup of another device.
+ */
 export async function mayReplace(): Promise<boolean> {
   const session = requireSession();
   const { destination } = backupStatus(session.userId);

@@ -24,7 +24,7 @@ const KEEP = {
   halu: 'Keep the backup on the server',
 } as const;
 
-/** Where backups go and lie, with what changes that. */
+/** Where backups are saved and found, with functions that change that. */
 export function useBackupPlaces(userId: string) {
   const [here, setHere] = useState<{ isConfigured: boolean; hasDrive: boolean } | null>(null);
   const [remote, setRemote] = useState<RemoteBackupInfo | null>(null);
@@ -36,7 +36,7 @@ export function useBackupPlaces(userId: string) {
       isDriveConnected(userId),
     ]);
     setHere({ isConfigured, hasDrive });
-    // Without an answer, no restore is offered.
+    // If this fails, no restore is offered.
     const files = isConfigured ? [] : await findBackups(userId).catch(() => []);
     const { destination } = backupStatus(userId);
     setRemote(files.find(({ source }) => source === destination) ?? files[0] ?? null);
@@ -46,11 +46,11 @@ export function useBackupPlaces(userId: string) {
   }, [userId]);
   useFocusEffect(useCallback(() => void refresh(), [refresh]));
 
-  /** Drive can be chosen again, to connect it anew. */
+  /** Drive can be chosen again to reconnect it. */
   async function chooseDestination(destination: Destination) {
     if (destination === 'drive' && !here?.hasDrive && !(await connect())) return;
     const hasMoved = destination !== backupStatus(userId).destination;
-    // The next daily backup may work there.
+    // The next daily backup may succeed in the new place.
     update(userId, { destination, failure: null });
     if (hasMoved && here?.isConfigured)
       notify(tx('Backup location changed'), tx(MOVED[destination]));

@@ -12,11 +12,11 @@ type Snapshot = Awaited<ReturnType<typeof snapshotOf>>;
 const imports = ({ phone: { app } }: Person, snapshot: Snapshot) =>
   app.importSnapshot(app.requireSession(), snapshot);
 
-/** Signed in, and has not asked for anything yet. */
+/** A new device that is signed in and has not loaded anything yet. */
 const newPhone = async (owner: Person) =>
   new Person(owner.name, await owner.addsDevice(), owner.username);
 
-test('an import ends the same before, during and after the first sync', async () => {
+test('an import has the same result before, during and after the first sync', async () => {
   const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
   const [chat, cleared] = [await asha.startsChat(bela), await asha.startsChat(chitra)];
   await Promise.all([asha.opens(chat), bela.opens(chat), chitra.opens(cleared)]);
@@ -40,7 +40,7 @@ test('an import ends the same before, during and after the first sync', async ()
   await asha.messages.react(edited, '👍');
   const snapshot = await snapshotOf(asha);
 
-  // Time passes before the new phones come …
+  // Changes after the snapshot, before the new phones are signed in.
   const { columns = [], rows = [] } = snapshot.tables.messages ?? {};
   rows
     .find(([id]) => id === expired.id)
@@ -55,7 +55,7 @@ test('an import ends the same before, during and after the first sync', async ()
     newPhone(asha),
     newPhone(asha),
   ]);
-  // … and before they have the history.
+  // Changes after the new phones are signed in, before they import the history.
   await bela.messages.edit({ ...edited, content: 'at eight' }, 'at nine');
   await bela.messages.react(edited, '❤️');
   await bela.messages.send(chat, { t: 'text', body: 'late answer' }, { replyTo: edited });
@@ -111,7 +111,7 @@ test('an import ends the same before, during and after the first sync', async ()
   }
 });
 
-test('a link carries the newest 200 of a chat, and nothing that means only this device', async () => {
+test('a link includes the newest 200 messages of a chat, without data that only applies to the old device', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   const messages = oldMessages(chat, 250);
@@ -132,7 +132,7 @@ test('a link carries the newest 200 of a chat, and nothing that means only this 
   ]);
 });
 
-test('the chats can be used, and even cleared, while a backup of them is written', async () => {
+test('chats can be used, and even cleared, while a backup of them is written', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await remembers(asha, chat, 10_000);
@@ -149,7 +149,7 @@ test('the chats can be used, and even cleared, while a backup of them is written
   expect(tables.messages?.rows.length).toBeLessThan(10_000);
 });
 
-test('reading back asks the backend for nothing that has come along, or was cleared', async () => {
+test('scrolling up requests no messages from the backend that were imported or cleared', async () => {
   const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
   const chats = [await asha.startsChat(bela), await asha.startsChat(chitra)] as const;
   for (const chat of chats) {
@@ -173,7 +173,7 @@ test('reading back asks the backend for nothing that has come along, or was clea
   expect([pages, known]).toEqual([2, [{ since: '' }, oldest]]);
 });
 
-test('a row that cannot be stored undoes the import', async () => {
+test('a row that cannot be stored undoes the whole import', async () => {
   const [asha, bela] = await people('asha', 'bela');
   await remembers(asha, await asha.startsChat(bela), 3000);
   const snapshot = await snapshotOf(asha);
@@ -183,7 +183,7 @@ test('a row that cannot be stored undoes the import', async () => {
   expect(await countMessages(phone)).toBe(0);
 });
 
-test('of more messages than fit, the newest travel with their reactions', async () => {
+test('if not all messages fit, a snapshot contains the newest ones with their reactions', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   const messages = oldMessages(chat, 5000);
@@ -214,7 +214,7 @@ test('of more messages than fit, the newest travel with their reactions', async 
   await expect(buildSnapshot(requireSession(), 'full')).rejects.toThrow('Transfer is too large');
 });
 
-test('payloads of newer kinds from many strangers make no backup too large', async () => {
+test("payloads of newer kinds from many strangers don't make a backup too large", async () => {
   const [asha] = await people('asha');
   await storedOn(
     asha,
@@ -228,7 +228,7 @@ test('payloads of newer kinds from many strangers make no backup too large', asy
   expect(tables.newer_payloads?.rows.map(([id]) => id)).toEqual(newest);
 });
 
-test('messages missing between two imported histories appear as unread, also on the next phone', async () => {
+test('messages missing between two imported histories are shown as unreadable, also on the next phone', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await asha.opens(chat);
@@ -236,12 +236,12 @@ test('messages missing between two imported histories appear as unread, also on 
   await asha.sees(chat, 'first');
   const backup = await snapshotOf(asha);
   await bela.sends(chat, 'missed');
-  // More than a page, so that reading back from the newest message ends inside them.
+  // More than a page, so that loading older messages from the newest one stops among them.
   const later = Array.from({ length: 55 }, (_, index) => `later ${index}`);
   for (const text of later) await bela.sends(chat, text);
   await asha.sees(chat, 'first', 'missed', ...later);
   const linked = await snapshotOf(asha, 'history');
-  // As if there were more than the 200 messages that a link carries.
+  // As if there were more than the 200 messages that a link includes.
   linked.tables.messages?.rows.splice(0, 2);
   // Other versions of the app may not know gaps.
   delete linked.gaps;

@@ -11,14 +11,14 @@ import { adoptProtectedChats } from './protectedChats';
 import type { TransferSnapshot } from './snapshotFormat';
 
 const CACHE_KIB = 64 * 1024;
-/** The others show what they have got when they are opened. */
+/** Other chats load their missing messages when they are opened. */
 const MOST_CHATS_LOADED = 50;
 const CHATS_AT_ONCE = 10;
 
 /**
- * Adds a history to what this device has: all of it or nothing. Gives the number of rows. Fails
- * without the backend, which knows what has happened since the snapshot was made. `onStored` runs
- * before the last step, which takes long on a bad connection.
+ * Adds a history to the data on this device, either all of it or nothing. Returns the number of
+ * rows. Throws without the backend, which knows what has changed since the snapshot was made.
+ * `onStored` runs before the last step, which takes long on a bad connection.
  */
 export async function importSnapshot(
   session: SessionSnapshot,
@@ -27,7 +27,8 @@ export async function importSnapshot(
   onStored?: () => Promise<void>,
 ): Promise<number> {
   const { load } = useChatsStore.getState();
-  // What the backend says of chats and timers is newer, and so has to be here first.
+  // The backend's chats and timers are newer than those in the snapshot, so they must be stored
+  // first.
   await load({ sync: false });
   let rows = 0;
   await messageReceiver.addHistory(session, chatsOf(tables), async (connection) => {
@@ -43,12 +44,14 @@ export async function importSnapshot(
   await adoptProtectedChats(await databaseOf(session), protectedChats);
   await loadWhatCameAfter(session, createdAt);
   if (!isSignedIn(session.userId)) return rows;
-  // Of the privacy settings, the account's are the newest.
+  // The account's privacy settings are newer than those in the snapshot.
   await Promise.all([load(), loadPrivacySettings()]);
   return rows;
 }
 
-/** Ids are random: with the usual cache, nearly each row would read and write a page of their index. */
+/**
+ * Ids are random. With the usual cache, nearly each row would read and write a page of their index.
+ */
 async function withLargeCache<Result>(connection: Connection, work: () => Promise<Result>) {
   const usual = await connection.first<{ cache_size: number }>('PRAGMA cache_size');
   await connection.execute(`PRAGMA cache_size = -${CACHE_KIB}`);
@@ -60,8 +63,9 @@ async function withLargeCache<Result>(connection: Connection, work: () => Promis
 }
 
 /**
- * What was written between the snapshot and this device cannot be read here, but the list has to
- * show that it is there: the person may never have seen it, and can ask for it.
+ * Loads placeholders for messages that were sent after the snapshot and before this device was
+ * linked. They cannot be decrypted here, but the person may never have seen them and can request
+ * them again.
  */
 async function loadWhatCameAfter(session: SessionSnapshot, createdAt: string): Promise<void> {
   const { conversations } = useChatsStore.getState();

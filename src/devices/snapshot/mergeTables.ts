@@ -25,21 +25,24 @@ type Tables = TransferSnapshot['tables'];
 const ROWS_AT_ONCE = 2000;
 const NO_ROWS: SnapshotTable = { columns: [], rows: [] };
 
-/** When the row of a snapshot takes the place of a stored one. In other tables, never. */
+/** When a row of the snapshot replaces a stored one. In other tables, it never does. */
 const WINS: Partial<Record<TableName, string>> = {
-  // A text fills a placeholder; a deletion takes a text away. Nothing undoes a deletion.
+  // A text replaces a placeholder, and a deletion removes a text. Nothing undoes a deletion.
   messages: `conversation_id = excluded.conversation_id
     AND sender_user_id = excluded.sender_user_id AND deleted_at IS NULL
     AND (excluded.deleted_at IS NOT NULL OR revoked_at IS NULL
       AND (message_type = 'unavailable' OR excluded.revoked_at IS NOT NULL))`,
   message_stars: 'excluded.updated_at > updated_at',
-  // Here it has waited for its message.
+  // The stored edit has been waiting for its message.
   message_edits: 'previous_text IS NULL',
   device_keys:
     'revoked_at IS NULL AND public_key = excluded.public_key AND user_id = excluded.user_id',
 };
 
-/** The texts of what is gone, or did not come along, are nowhere else either. */
+/**
+ * Removes copies of texts whose message is deleted, and quotes of messages that are not stored
+ * here.
+ */
 const FORGET_THE_GONE = `
   ${Object.entries({
     message_edits: 'target_id',
@@ -65,7 +68,10 @@ export const chatsOf = ({ messages = NO_ROWS, known_history = NO_ROWS }: Tables)
   ...new Set([messages, known_history].flatMap((table) => textsOf(table, 'conversation_id'))),
 ];
 
-/** Inside a transaction. Gives the number of rows, and what has become of messages that were here. */
+/**
+ * Runs inside a transaction. Returns the number of rows, and the changes of messages that were
+ * stored here before.
+ */
 export async function mergeTables(
   connection: Connection,
   snapshot: Tables,
@@ -96,7 +102,7 @@ export async function mergeTables(
   return { rows: total, changes };
 }
 
-/** Without the messages that have expired since, or were cleared here. */
+/** Leaves out messages that have expired since the snapshot, or were cleared on this device. */
 async function stillWanted(connection: Connection, tables: Tables): Promise<Tables> {
   const cleared = await connection.all<{ chat: string; at: string }>(
     'SELECT conversation_id AS chat, cleared_at AS at FROM known_history WHERE cleared_at IS NOT NULL',
@@ -137,7 +143,10 @@ async function stillWanted(connection: Connection, tables: Tables): Promise<Tabl
   };
 }
 
-/** What was cleared there does not come here as placeholders. What can be read here stays. */
+/**
+ * Messages that were cleared on the other device don't appear here as placeholders. Messages that
+ * this device can read stay.
+ */
 async function takeClearings(connection: Connection, table: SnapshotTable): Promise<ChatChange[]> {
   const [chatOf, timeOf] = [reader(table, 'conversation_id'), reader(table, 'cleared_at')];
   const changes: ChatChange[] = [];
@@ -156,8 +165,8 @@ async function takeClearings(connection: Connection, table: SnapshotTable): Prom
 }
 
 /**
- * The few messages of the snapshot that are not done with their insert: they have a placeholder
- * here, or one side knows an edit, a reaction or a reply that the other does not.
+ * Finds the few messages of the snapshot that need more than an insert. They have a placeholder
+ * here, or only one side knows an edit, a reaction or a reply.
  */
 async function findUnsettled(connection: Connection, tables: Tables) {
   const { messages = NO_ROWS, message_edits = NO_ROWS, message_updates = NO_ROWS } = tables;
@@ -199,8 +208,8 @@ const targetsBeside = (targetsById: Map<string, string>, known: { has(id: string
   [...targetsById].flatMap(([id, target]) => (known.has(id) ? [] : target));
 
 /**
- * With the columns that both sides have. It takes many rows as JSON: the search index writes itself
- * out after every statement.
+ * Imports the columns that both sides have. One statement inserts many rows from JSON, because the
+ * search index is written after every statement.
  */
 function buildImportStatement(table: TableName, { columns }: SnapshotTable, local: string[]) {
   const shared = columns.filter((column) => local.includes(column));
@@ -212,7 +221,7 @@ function buildImportStatement(table: TableName, { columns }: SnapshotTable, loca
     DO ${WINS[table] ? `UPDATE SET ${replacing.join()} WHERE ${WINS[table]}` : 'NOTHING'}`;
 }
 
-/** As if the message had been here when all else came. */
+/** Updates a message as if it had been stored before its edits, reactions and replies. */
 async function settle(
   connection: Connection,
   id: string,
@@ -230,7 +239,7 @@ async function settle(
   return [[chat, { kind: 'edited', target }]];
 }
 
-/** The parts of each chat that the snapshot has without a gap. */
+/** The parts of each chat that the snapshot contains without a gap. */
 function spansOf(messages: SnapshotTable, gaps: Gaps) {
   const [chatOf, createdAt, deletedAt, status] = [
     reader(messages, 'conversation_id'),
@@ -243,7 +252,7 @@ function spansOf(messages: SnapshotTable, gaps: Gaps) {
     if (deletedAt(row) || status(row) === 'failed') continue;
     const [chat, at] = [chatOf(row), createdAt(row)];
     const gapsBefore = countGapsBefore(at, gaps[chat]);
-    // Sent by the other device, which had not received everything before it.
+    // The other device sent this message before it had received all earlier ones.
     if (gapsBefore > 0 && gapsBefore === gaps[chat]?.length) continue;
     const key = `${chat} ${gapsBefore}`;
     const span = spans.get(key);
@@ -254,7 +263,7 @@ function spansOf(messages: SnapshotTable, gaps: Gaps) {
   return [...spans.values()];
 }
 
-/** Reads a column of a row as a text, which is empty where there is none. */
+/** Returns a function that reads a column of a row as text. Missing values are empty. */
 function reader({ columns }: SnapshotTable, column: string): (row: Cell[]) => string {
   const at = columns.indexOf(column);
   return (row) => String(row[at] ?? '');

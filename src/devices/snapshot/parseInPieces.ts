@@ -4,14 +4,15 @@ import { pacer } from '@/core/pacer';
 const PIECE_BYTES = 256 * 1024;
 const CLOSING_BRACKET = 0x5d;
 /**
- * Between two rows, of which the second begins with an id. It cannot stand inside a text: there the
- * quote would be escaped or end the text, and no letter or digit follows the end of a text.
+ * The border between two rows, where the second one begins with an id. It cannot be part of a text.
+ * A quote inside a text is escaped, and no letter or digit follows the quote at its end.
  */
 const ROW_BORDER = /^\],\["\w/;
 
 /**
- * Parsing 50 MB at once would stop the screen for seconds. So runs of rows are parsed by themselves,
- * and in the value an object stands in for each run until `unfold` gets the list that holds it.
+ * Parses JSON in pieces, because parsing 50 MB at once would freeze the screen for seconds. Runs of
+ * rows are parsed separately. In `value`, an object stands in for each run, until `unfold` gets the
+ * list that contains it.
  */
 export async function parseInPieces(bytes: Uint8Array, pieceBytes = PIECE_BYTES) {
   const runs: unknown[][] = [];
@@ -32,7 +33,7 @@ export async function parseInPieces(bytes: Uint8Array, pieceBytes = PIECE_BYTES)
   };
 }
 
-/** Where the next row begins that follows another; else the end. */
+/** Where the next row starts that follows another one, or the end of the bytes. */
 function nextRow(bytes: Uint8Array, from: number): number {
   let at = bytes.indexOf(CLOSING_BRACKET, from);
   while (at >= 0 && !ROW_BORDER.test(String.fromCharCode(...bytes.subarray(at, at + 5))))
@@ -44,7 +45,7 @@ function parseRun(piece: string): unknown[] | null {
   try {
     return JSON.parse(`[${piece.slice(0, -1)}]`);
   } catch {
-    // A table ends inside it: it is parsed with the rest.
+    // A table ends inside this piece, so it is parsed with the rest.
     return null;
   }
 }

@@ -1,16 +1,17 @@
 import { useScreenProtectionStore, whenProtectionsLoaded } from '@/core/settings/screenProtection';
 import type { Connection } from '@/platform/storage/database';
 
-// A new device cannot read the notice that turned the protection on, and no server knows of it.
+// Chats that are protected against screenshots are part of a snapshot. A new device cannot read the
+// notice that turned the protection on, and the server doesn't know about it.
 
-/** Of those that the account still has. */
+/** The protected chats that the account still has. */
 export async function readProtectedChats(connection: Connection): Promise<string[]> {
   const { chats } = await loadedStore();
   const own = await connection.all<{ id: string }>('SELECT id FROM conversations_cache');
   return own.map(({ id }) => id).filter((id) => chats[id]);
 }
 
-/** A notice that this device has read itself is the later word. */
+/** Skips chats for which this device has read a notice itself, because the notice is newer. */
 export async function adoptProtectedChats(connection: Connection, ids: string[]): Promise<void> {
   const { set } = await loadedStore();
   const untold = await connection.all<{ id: string }>(

@@ -18,11 +18,11 @@ test.for<[object, string]>([
   [messages(['content'], []), 'Missing key column in messages'],
   [messages(['id'], [['a', 'b']]), 'Bad row in messages'],
   [messages(['id'], [[true]]), 'Bad value in messages'],
-])('%j is refused: %s', async ([changes, message]) => {
+])('%j is rejected: %s', async ([changes, message]) => {
   await expect(decode(changes)).rejects.toThrow(message);
 });
 
-test('foreign tables and settings are dropped, and 500,000 rows are the most', async () => {
+test('unknown tables and settings are dropped, and a snapshot has at most 500,000 rows', async () => {
   const table = { columns: ['id'], rows: [] };
   const settings = { readReceipts: false, nested: {}, 'no name': 1 };
   const tables = { call_logs: table, safety_numbers: table, constructor: table };
@@ -39,7 +39,7 @@ test('foreign tables and settings are dropped, and 500,000 rows are the most', a
   );
 });
 
-test('wherever it is cut into pieces, a text that looks like a border stays a text', async () => {
+test('a text that looks like a border between rows is kept, wherever the pieces are cut', async () => {
   const rows = ['],["a', '],[', '"],["b"],["c', 'नमस्ते\\', ']}', '{"run":0}'].flatMap((text, at) => [
     [`id${at}`, text, null],
     [`id${at}`, 1, text],

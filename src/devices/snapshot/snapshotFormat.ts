@@ -5,7 +5,10 @@ import { parseInPieces } from './parseInPieces';
 
 export const MAX_SNAPSHOT_ROWS = 500_000;
 
-/** What can travel, with the column that names a row. Keys and sessions stay on their device. */
+/**
+ * The tables in a snapshot, with the column that identifies a row. Keys and sessions never leave
+ * their device.
+ */
 export const TRANSFER_TABLES = {
   messages: 'id',
   conversations_cache: 'id',
@@ -22,25 +25,28 @@ export const TRANSFER_TABLES = {
 export type TableName = keyof typeof TRANSFER_TABLES;
 export type Cell = string | number | null;
 
-/** It names its columns, so that devices of different versions exchange what they share. */
+/**
+ * Contains the column names, so that different versions of the app can exchange the columns that
+ * both have.
+ */
 export interface SnapshotTable {
   columns: string[];
   rows: Cell[][];
 }
 
-/** The history of an account on its way to another device, as one JSON text. */
+/** The history of an account for another device or a backup, as one JSON text. */
 export interface TransferSnapshot {
   v: 1;
-  /** The newest messages for a link; everything for a transfer or a backup. */
+  /** The newest messages for a link, or everything for a transfer or a backup. */
   kind: 'history' | 'full';
   userId: string;
   createdAt: string;
   tables: Partial<Record<TableName, SnapshotTable>>;
-  /** Ids of the chats of which no screenshots can be taken. */
+  /** Ids of the chats that are protected against screenshots. */
   protectedChats?: string[];
-  /** Without them, each chat counts as complete from its first message to its last. */
+  /** If missing, each chat counts as complete from its first message to its last. */
   gaps?: Gaps;
-  /** Only when it is full. */
+  /** Only in snapshots of the kind "full". */
   settings?: Record<string, Cell | boolean>;
 }
 
@@ -48,7 +54,7 @@ export class SnapshotError extends Error {
   override name = 'SnapshotError';
 }
 
-/** Of columns and settings. Columns become part of statements. */
+/** Allowed names of columns and settings. Column names become part of SQL statements. */
 const NAME = /^[a-z_][a-z0-9_]{0,39}$/;
 const ROWS_AT_ONCE = 2000;
 

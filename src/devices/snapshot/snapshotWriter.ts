@@ -4,7 +4,7 @@ import type { Connection } from '@/platform/storage/database';
 import { MAX_TRANSFER_BYTES } from '../transport/transferCrypto';
 import { MAX_SNAPSHOT_ROWS, type TableName } from './snapshotFormat';
 
-/** Tables, each with the condition that chooses its rows for a list of rowids. */
+/** Tables, each with the SQL condition that selects its rows for a list of rowids. */
 export type Choice = Partial<Record<TableName, string>>;
 
 interface Table {
@@ -13,19 +13,19 @@ interface Table {
   pieces: Uint8Array[];
 }
 
-/** What a column holds on another device, where that is not what it holds here. */
+/** SQL for the columns that have another value on another device. */
 const ELSEWHERE: Record<string, string> = {
-  // Joined with nothing, it stays a text.
+  // The empty string keeps it a text. Otherwise `json_array` would insert it as an object.
   media_json: `iif(json_valid(media_json), json_remove(media_json, '$.localUri') || '', NULL)`,
-  // Only this device is sending it.
+  // Only this device can send the message.
   status: `iif(status = 'sending', 'failed', status)`,
 };
-/** For the names of tables and columns. */
+/** Space for the names of tables and columns. */
 const FRAME_BYTES = 10_000;
 
 /**
- * Puts a snapshot together, up to the size that can be sent and read. The database writes the rows as
- * JSON, many at a time, so they never become objects here.
+ * Builds a snapshot, up to the size that can be sent and read. The database writes many rows at a
+ * time as JSON, so that they never become objects here.
  */
 export class SnapshotWriter {
   readonly #connection: Connection;
@@ -53,7 +53,7 @@ export class SnapshotWriter {
         FROM ${name} WHERE ${condition}`,
         [JSON.stringify(places)],
       );
-      // All of them may have gone since they were chosen.
+      // All of these rows may have been deleted since they were chosen.
       if (!read?.text) continue;
       const piece = utf8(table.pieces.length > 0 ? `,${read.text}` : read.text);
       added.push([table, piece]);

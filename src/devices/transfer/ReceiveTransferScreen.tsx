@@ -52,7 +52,7 @@ function Receiving() {
             hint="transfer.resumeHint"
           />
         </FlowCard>
-        {/* By then it no longer needs the old phone. */}
+        {/* The import no longer needs the old phone, so there is no reason to start over. */}
         {state.progress.phase !== 'importing' && beginAnew}
       </>
     );

@@ -1,12 +1,15 @@
 import { secureStorage } from '@/platform/storage/secureStorage';
 import type { EphemeralKeyPair } from '../transport/transferCrypto';
 
-/** History that is to come, one for each account. Kept, so that it outlives the app. */
+/**
+ * A history that is still to be received, one for each account. Stored, so that it survives a
+ * restart.
+ */
 export interface PendingTransfer {
   requestId: string;
   secret: string;
   keyPair: EphemeralKeyPair;
-  /** The device was linked for it, and nobody has to ask for it again. */
+  /** The transfer started when this device was linked, so it resumes without a new request. */
   isLink?: boolean;
 }
 
@@ -17,12 +20,12 @@ export async function readPendingTransfer(userId: string): Promise<PendingTransf
   try {
     return JSON.parse((await secureStorage.get(keyOf(userId))) ?? 'null');
   } catch {
-    // A new one takes its place.
+    // A new transfer replaces the unreadable one.
     return null;
   }
 }
 
-/** One that stays is not resumed: the backend knows that it is over. */
+/** Ignores errors. The backend knows that the transfer is over, so it is not resumed. */
 export const forgetPendingTransfer = (userId: string): Promise<void> =>
   secureStorage.remove(keyOf(userId)).catch(() => {});
 

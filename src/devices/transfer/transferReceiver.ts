@@ -13,7 +13,7 @@ import {
   readPendingTransfer,
 } from './pendingTransfer';
 
-/** The new phone's side of a transfer. After a failure, `prepare` and `receive` go on from there. */
+/** The new phone's side of a transfer. After a failure, `prepare` and `receive` resume it. */
 export class TransferReceiver {
   readonly #cancel: CancelFlag = { cancelled: false };
   readonly #session = requireSession();
@@ -21,10 +21,10 @@ export class TransferReceiver {
   #received: ReceivedHistory = { chunks: new Map() };
   #pending: PendingTransfer | null = null;
 
-  /** `resumed`: the old phone has approved it already. */
+  /** `resumed` is true when the old phone has already approved the transfer. */
   async prepare(): Promise<{ qr: string; resumed: boolean }> {
     const stored = await readPendingTransfer(this.#userId);
-    // Fails without a line, which must not cost the transfer.
+    // Throws without a connection, so that the pending transfer is not replaced.
     const request = stored && (await readRequest(stored.requestId));
     const status = request && !request.hasExpired ? request.status : null;
     const goesOn = stored && (status === 'pending' || status === 'approved');
@@ -34,7 +34,7 @@ export class TransferReceiver {
     return { qr, resumed: status === 'approved' };
   }
 
-  /** Gives the number of rows. */
+  /** Returns the number of rows. */
   async receive(onProgress?: TransferWatch['onProgress']): Promise<number> {
     if (!this.#pending) throw new Error('No transfer in progress');
     const receipt = {
@@ -52,17 +52,17 @@ export class TransferReceiver {
     return this.#cancel.cancelled;
   }
 
-  /** The transfer stays pending. */
+  /** Stops receiving. The transfer stays pending. */
   stop(): void {
     this.#cancel.cancelled = true;
   }
 
-  /** The next receiver begins with a new code. */
+  /** Ends the transfer. The next receiver starts with a new code. */
   async abort(): Promise<void> {
     this.stop();
     const pending = this.#pending ?? (await readPendingTransfer(this.#userId));
     await this.#forget();
-    // It expires by itself, too.
+    // Ignore errors, because the transfer also expires by itself.
     if (pending) await cancelTransfer(pending.requestId).catch(() => {});
   }
 

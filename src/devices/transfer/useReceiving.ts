@@ -13,7 +13,7 @@ type ReceivingState =
   | { is: 'done'; rows: number }
   | { is: 'failed'; error: string };
 
-/** Receives a transfer for as long as the screen is there; what is pending goes on the next time. */
+/** Receives a transfer while the screen is open. A pending transfer resumes the next time. */
 export function useReceiving() {
   const [state, setState] = useState<ReceivingState>({ is: 'preparing' });
   const [receiver, setReceiver] = useState(() => new TransferReceiver());
@@ -35,7 +35,7 @@ export function useReceiving() {
 }
 
 async function run(receiver: TransferReceiver, setState: (state: ReceivingState) => void) {
-  // Another one may have taken its place.
+  // Another receiver may have replaced this one.
   const show = (state: ReceivingState) => receiver.isStopped || setState(state);
   try {
     show({ is: 'preparing' });

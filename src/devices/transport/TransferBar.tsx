@@ -6,14 +6,14 @@ import type { TransferProgress } from './transferProgress';
 
 interface TransferBarProps {
   progress: TransferProgress;
-  /** For as long as no chunk travels. */
+  /** The text until chunks are sent. */
   before: TextKey;
-  /** While they are uploaded. */
+  /** The text while chunks are uploaded. */
   uploading?: TextKey;
   hint: TextKey;
 }
 
-/** How far a history has come, on either device. */
+/** The progress of a history transfer, on either device. */
 export function TransferBar({ progress, before, uploading = before, hint }: TransferBarProps) {
   const t = useT();
   const flow = useFlowStyles();

@@ -15,11 +15,11 @@ import {
   type TransferRequest,
 } from './transferRepository';
 
-/** How far a history has come on this device. */
+/** The part of a history that this device has received. */
 export interface ReceivedHistory {
-  /** Encrypted, by their index. */
+  /** The encrypted chunks, by index. */
   chunks: Map<number, string>;
-  /** Once all chunks were read. */
+  /** Set once all chunks are decrypted. */
   snapshot?: TransferSnapshot;
 }
 
@@ -27,9 +27,9 @@ interface Receipt extends TransferWatch {
   requestId: string;
   secret: string;
   keyPair: EphemeralKeyPair;
-  /** A caller that passes it again after a failure continues from there. */
+  /** Pass the same object again after a failure to continue from there. */
   received?: ReceivedHistory;
-  /** Retries for ten minutes before it fails. For a screen without "Retry". */
+  /** Retries for ten minutes before it fails. Meant for screens without a "Retry" button. */
   isPatient?: boolean;
 }
 
@@ -40,7 +40,7 @@ interface Download {
 
 const POLL_MS = 1500;
 
-/** Waits for the history, and imports it. Gives the number of rows. */
+/** Waits for the history and imports it. Returns the number of rows. */
 export async function receiveSnapshot(session: SessionSnapshot, receipt: Receipt): Promise<number> {
   const { requestId, cancel, onProgress } = receipt;
   const received: ReceivedHistory = receipt.received ?? { chunks: new Map() };
@@ -48,12 +48,12 @@ export async function receiveSnapshot(session: SessionSnapshot, receipt: Receipt
   received.snapshot ??= await readSnapshot(session, receipt, received.chunks, importing);
   stopIfCancelled(cancel);
   const rows = await importSnapshot(session, received.snapshot, importing);
-  // Without it, the chunks go within the hour.
+  // If this fails, the chunks are deleted within the hour.
   await supabase.rpc('complete_transfer', { p_id: requestId });
   return rows;
 }
 
-/** A function of its own, so that the bytes are released before the rows are stored. */
+/** A separate function, so that the bytes are released before the rows are stored. */
 async function readSnapshot(
   { userId }: SessionSnapshot,
   receipt: Receipt,
@@ -66,7 +66,7 @@ async function readSnapshot(
   return decodeSnapshot(bytes, userId).finally(() => wipe(bytes));
 }
 
-/** Begins while the other device still uploads. */
+/** Starts while the other device is still uploading. */
 async function download(receipt: Receipt, received: ReceivedHistory['chunks']): Promise<Download> {
   const { requestId, cancel, onProgress } = receipt;
   const ask = <Answer>(request: () => Promise<Answer>) =>
@@ -126,7 +126,7 @@ async function decrypt(
     return await joinPaced(pieces);
   } finally {
     wipe(key, ...pieces);
-    // A retry asks for chunks by their number, so it needs all or none.
+    // A retry requests the chunks after those that it has, so it needs all or none.
     chunks.clear();
   }
 }

@@ -33,7 +33,7 @@ const keyOfSender = deriveTransferKey(sodium, {
 });
 const chunk = encryptChunk(sodium, keyOfSender, place, utf8('hello'));
 
-test('a chunk opens only at its place, and only with the secret from the code', () => {
+test('a chunk can be decrypted only at its own position, and only with the secret from the code', () => {
   expect(decryptChunk(sodium, keyOfReceiver(), place, chunk)).toEqual(utf8('hello'));
   for (const [key, at, text] of [
     [keyOfReceiver({ secret: generateQrSecret(sodium) }), place, chunk],
@@ -46,7 +46,7 @@ test('a chunk opens only at its place, and only with the secret from the code', 
     expect(() => decryptChunk(sodium, key, at, text)).toThrow('failed authentication');
 });
 
-test('a public key that would make the shared secret zero is refused', () => {
+test('a public key that would make the shared secret zero is rejected', () => {
   expect(() => keyOfReceiver({ theirPublicKey: 'A'.repeat(43) })).toThrow(
     'Invalid transfer public key',
   );

@@ -8,7 +8,7 @@ export const MAX_TRANSFER_CHUNKS = 1024;
 export const MAX_TRANSFER_BYTES = MAX_TRANSFER_CHUNKS * TRANSFER_CHUNK_BYTES;
 const NONCE_BYTES = 24;
 
-/** X25519, in base64url; made for one link or transfer. */
+/** An X25519 key pair in base64url, made for a single link or transfer. */
 export interface EphemeralKeyPair {
   publicKey: string;
   secretKey: string;
@@ -16,7 +16,10 @@ export interface EphemeralKeyPair {
 
 interface TransferKeyInput {
   transferId: string;
-  /** From the code: the server never sees it, so it cannot put a key of its own in between. */
+  /**
+   * The secret from the code. The server never sees it, so it cannot replace the public keys with
+   * its own.
+   */
   secret: string;
   receiverPublicKey: string;
   senderPublicKey: string;
@@ -24,7 +27,7 @@ interface TransferKeyInput {
   theirPublicKey: string;
 }
 
-/** A chunk opens only at its own place. */
+/** The position of a chunk. The chunk can be decrypted only there. */
 interface ChunkPlace {
   transferId: string;
   index: number;
@@ -41,7 +44,7 @@ export function generateEphemeralKeyPair(sodium: Sodium): EphemeralKeyPair {
 export const generateQrSecret = (sodium: Sodium): string =>
   sodium.to_base64(sodium.randombytes_buf(KEY_LEN));
 
-/** Proves to the server who made a link, and tells it nothing of the secret. */
+/** Proves to the server that this device created the link, without revealing the secret. */
 export const deriveClaimKey = (sodium: Sodium, secret: string): string =>
   sodium.to_hex(
     sodium.crypto_generichash(KEY_LEN, LINK_CLAIM_LABEL, unb64(sodium, secret, KEY_LEN)),
@@ -99,7 +102,7 @@ export function decryptChunk(
   }
 }
 
-/** libsodium refuses the points that would make it all zeros. */
+/** libsodium rejects public keys that would make the shared secret all zeros. */
 function sharedSecret(sodium: Sodium, { mySecretKey, theirPublicKey }: TransferKeyInput) {
   const mine = unb64(sodium, mySecretKey, KEY_LEN);
   try {

@@ -1,14 +1,14 @@
 export interface TransferProgress {
   phase: 'preparing' | 'uploading' | 'waiting' | 'downloading' | 'importing';
-  /** Chunks; while the history is read or stored, a fraction of the total 1. */
+  /** The number of chunks. While the history is read or stored, a fraction from 0 to 1. */
   done: number;
-  /** Null while it is not known. */
+  /** Null while unknown. */
   total: number | null;
 }
 
 export const WAITING: TransferProgress = { phase: 'waiting', done: 0, total: null };
 
-/** Set by whoever gives up; read before each step. */
+/** Set it to stop a transfer. It is checked before each step. */
 export interface CancelFlag {
   cancelled: boolean;
 }

@@ -5,11 +5,11 @@ import { toMillis } from '@/messages/format/times';
 /** A link or a transfer, as both of its devices see it. */
 export interface TransferRequest {
   status: 'pending' | 'approved' | 'completed' | 'cancelled';
-  /** Null until it is approved. */
+  /** Null until the request is approved. */
   senderPublicKey: string | null;
-  /** Null until all are uploaded. */
+  /** Null until all chunks are uploaded. */
   totalChunks: number | null;
-  /** Until the approval, with its code. */
+  /** Until the approval, the request expires together with its code. */
   hasExpired: boolean;
 }
 
@@ -49,7 +49,7 @@ export async function insertChunk(requestId: string, idx: number, ciphertext: st
   const { error } = await supabase
     .from('device_transfer_chunks')
     .insert({ request_id: requestId, idx, ciphertext });
-  // The answer to an earlier try was lost.
+  // The chunk is already stored if the response to an earlier try was lost.
   if (error && error.code !== ROW_EXISTS) throw Object.assign(new Error(error.message), error);
 }
 
