@@ -19,44 +19,47 @@ test.for([
   ['takes', [`bytes=${CUT}-`]],
   ['ignores', [`bytes=${CUT}-`]],
   ['refuses', [`bytes=${CUT}-`, undefined]],
-] as const)('a download that was cut off ends after a restart; the host %s ranges', async (row) => {
-  const [ranges, askedAfterRestart] = row;
-  const host = await webHost({ ranges, cutsOffAt: CUT });
-  const asha = await looksForUpdates(host.address);
-  await asha.presses('Check for updates');
-  await asha.sees('Downloading Halu 2.0.0 in the background… 40%');
-  // It says so a little earlier.
-  const file = path.join(folderOf(asha), 'Halu-2.0.0.apk');
-  await expect.poll(() => fs.statSync(file).size).toBe(CUT);
+] as const)(
+  'an interrupted download is completed after a restart, if the host %s range requests',
+  async (row) => {
+    const [ranges, askedAfterRestart] = row;
+    const host = await webHost({ ranges, cutsOffAt: CUT });
+    const asha = await looksForUpdates(host.address);
+    await asha.presses('Check for updates');
+    await asha.sees('Downloading Halu 2.0.0 in the background… 40%');
+    // The progress is shown shortly before the file is written.
+    const file = path.join(folderOf(asha), 'Halu-2.0.0.apk');
+    await expect.poll(() => fs.statSync(file).size).toBe(CUT);
 
-  host.manner.cutsOffAt = undefined;
-  asha.startsHalu();
-  await asha.sees('Halu 2.0.0 is ready');
-  await asha.sees('Faster & smaller');
-  expect(host.asked).toEqual([undefined, ...askedAfterRestart]);
+    host.manner.cutsOffAt = undefined;
+    asha.startsHalu();
+    await asha.sees('Halu 2.0.0 is ready');
+    await asha.sees('Faster & smaller');
+    expect(host.asked).toEqual([undefined, ...askedAfterRestart]);
 
-  await asha.presses('Later (it stays at the top)');
-  await asha.presses('Halu 2.0.0 ready · Install');
-  await expect
-    .poll(() => intentsOf(asha))
-    .toEqual([
-      {
-        action: 'android.intent.action.VIEW',
-        data: expect.stringMatching(/^content:.*updates\/Halu-2\.0\.0\.apk$/),
-        type: 'application/vnd.android.package-archive',
-        flags: 1,
-      },
-    ]);
-  const fetched = fs.readFileSync(file);
-  expect(fetched.equals(fs.readFileSync(host.package))).toBe(true);
+    await asha.presses('Later (it stays at the top)');
+    await asha.presses('Halu 2.0.0 ready · Install');
+    await expect
+      .poll(() => intentsOf(asha))
+      .toEqual([
+        {
+          action: 'android.intent.action.VIEW',
+          data: expect.stringMatching(/^content:.*updates\/Halu-2\.0\.0\.apk$/),
+          type: 'application/vnd.android.package-archive',
+          flags: 1,
+        },
+      ]);
+    const fetched = fs.readFileSync(file);
+    expect(fetched.equals(fs.readFileSync(host.package))).toBe(true);
 
-  // Installed, the new version has no use for its package.
-  asha.system.appVersion = '2.0.0';
-  asha.startsHalu('halu://settings/updates');
-  await expect.poll(() => fs.existsSync(folderOf(asha))).toBe(false);
-});
+    // The installed new version deletes its package.
+    asha.system.appVersion = '2.0.0';
+    asha.startsHalu('halu://settings/updates');
+    await expect.poll(() => fs.existsSync(folderOf(asha))).toBe(false);
+  },
+);
 
-test('an update that does not fit is deleted, and downloaded once there is room', async () => {
+test('an update that is too large for the free space is deleted, and can be downloaded later', async () => {
   const host = await webHost({ ranges: 'takes' });
   const asha = await looksForUpdates(host.address);
   asha.system.freeBytes = CUT;
@@ -69,7 +72,7 @@ test('an update that does not fit is deleted, and downloaded once there is room'
   await asha.sees('Halu 2.0.0 is ready');
 });
 
-test('a package with a wrong digest never reaches the installer', async () => {
+test('a package with a wrong checksum is never passed to the installer', async () => {
   const host = await webHost({ ranges: 'takes' });
   const published = fs.readFileSync(host.package);
   fs.writeFileSync(host.package, randomBytes(SIZE));
@@ -83,7 +86,7 @@ test('a package with a wrong digest never reaches the installer', async () => {
   expect(asha.screen).not.toContain('Install now');
   expect(fs.readdirSync(folderOf(asha))).toEqual([]);
 
-  // Nor does one that was changed after it had come.
+  // The same applies to a package that was changed after the download.
   fs.writeFileSync(host.package, published);
   await reopensUpdates(asha);
   await asha.presses('Download');
@@ -94,7 +97,7 @@ test('a package with a wrong digest never reaches the installer', async () => {
   expect(intentsOf(asha)).toEqual([]);
 });
 
-test('a package of another app is not offered, nor downloaded again', async () => {
+test('a package of another app is neither offered for installation nor downloaded again', async () => {
   const host = await webHost({ ranges: 'takes' });
   const asha = await looksForUpdates(host.address);
   asha.system.packagesAreOwn = false;
@@ -106,14 +109,16 @@ test('a package of another app is not offered, nor downloaded again', async () =
   expect(asha.screen).not.toContain('Install now');
   expect(host.asked).toHaveLength(1);
 
-  // The check had failed for a reason that was not the package's.
+  // If the check failed for another reason, the downloaded package can still be used.
   asha.system.packagesAreOwn = true;
   await asha.presses('Check for updates');
   await asha.sees('Install now');
   expect(host.asked).toHaveLength(1);
 });
 
-/** The host was out of reach at the start. */
+/**
+ * Opens the screen for updates while the web host can't be reached, and then makes it available.
+ */
 async function looksForUpdates(host: string): Promise<Phone> {
   const phone = owner('asha');
   await opensUpdates(phone);
@@ -139,11 +144,13 @@ const intentsOf = ({ system }: Phone) =>
 
 interface Manner {
   ranges: 'takes' | 'ignores' | 'refuses';
-  /** After so many bytes of a package, nothing more comes. */
+  /** If set, the host sends only this many bytes of a package, and then nothing more. */
   cutsOffAt?: number;
 }
 
-/** Serves the downloads as the build writes them, and notes the range of each package asked for. */
+/**
+ * Serves the files that the build writes, and records the requested range of each package request.
+ */
 async function webHost(manner: Manner) {
   const site = fs.mkdtempSync(path.join(tmpdir(), 'halu-host-'));
   const packages = ['app-release.apk', 'app-arm64-v8a-release.apk'].map((name) => {

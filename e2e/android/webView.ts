@@ -2,7 +2,7 @@ import { createContext, runInContext } from 'node:vm';
 import { vi } from 'vitest';
 import type { Phone } from './phone.ts';
 
-/** The page in the web view that the app shows: no more of one than its scripts and its address. */
+/** Simulates the page in the app's visible web view, with only its scripts and its URL. */
 export async function pageInWebView(phone: Phone, patienceMs = 10_000) {
   const { views, system } = phone;
   const view = await vi.waitUntil(
@@ -32,17 +32,17 @@ export async function pageInWebView(phone: Phone, patienceMs = 10_000) {
 
   return {
     runs,
-    /** Whether it gets microphone, camera, position and "Downloads" where Halu does. */
+    /** Whether the page can use the microphone, camera, location and "Downloads" if Halu may. */
     hasRightsOfHalu: !system.confined.has(view.tag),
     isTouched: () => phone.touches(view),
-    /** Gives whether the app lets it. */
+    /** Follows a link. Returns whether the app lets the web view load it. */
     followsLink: (url: string) =>
       new Promise<boolean>((resolve) => {
         const lockIdentifier = system.webViewLocks.size + 1;
         system.webViewLocks.set(lockIdentifier, resolve);
         views.send(view, 'ShouldStartLoadWithRequest', { url, lockIdentifier });
       }),
-    /** About this, Android does not ask the app. */
+    /** Changes the page's URL by submitting a form, for which Android doesn't ask the app. */
     postsFormTo(url: string) {
       location = new URL(url);
     },

@@ -5,8 +5,8 @@ import { SPACES_DARK, SPACES_LIGHT } from '@/theme/themes';
 import { comesToRest } from './inBrowser.ts';
 
 /**
- * The palettes' own inks that stay under 4.5 to 1 on some of the palettes' own surfaces, each with
- * the least that it reaches there. Dimmed, or on another ground, they are faults like any other.
+ * Text colours of the palettes with a contrast below 4.5 on some of the palettes' backgrounds, and
+ * the lowest contrast that each has there. Anything lower, such as dimmed text, is a fault.
  */
 const SOFT_INKS: [ink: string, leastContrast: number][] = [
   [light.faint, 4.1],
@@ -24,7 +24,9 @@ const SOFT_INKS: [ink: string, leastContrast: number][] = [
   [SPACES_DARK.danger, 3.7],
 ];
 
-/** What axe-core calls serious or critical, by all its rules. */
+/**
+ * Finds serious and critical accessibility faults with all rules of axe-core, and unnamed images.
+ */
 export async function findBarriers(page: Page): Promise<string[]> {
   if (!(await page.evaluate('"axe" in window'))) await page.evaluate(axe.source);
   await page.mouse.move(0, 0);
@@ -44,13 +46,13 @@ async function check(softInks: typeof SOFT_INKS) {
     });
   }
 
-  /** The list of a space's members fades them on purpose. */
+  /** A Space's member list shows offline members faded on purpose. */
   const isOfflineMember = (element: HTMLElement) =>
     getComputedStyle(element.closest('button') ?? element).opacity === '0.4';
 
   /**
-   * The rule wants all that a control shows in its name, in one piece: a row's initials, time and
-   * hint too. For being called by voice its title is enough, and counts and sizes are no title.
+   * The rule wants a control's label to contain all of its visible text in one piece, even a row's
+   * initials, time and hint. For voice control, the title is enough. Counts and sizes are no titles.
    */
   function isNamedByTitle(element: HTMLElement) {
     const wordsOf = (text: string): string[] =>
@@ -63,7 +65,7 @@ async function check(softInks: typeof SOFT_INKS) {
     return !hasTitle || texts.some((words) => words.every((word) => name.includes(word)));
   }
 
-  // The rules let these pass, but a screen reader calls each one "image".
+  // The rules accept these drawings, but a screen reader only says "image" for each.
   const namelessPictures = [...document.querySelectorAll('svg')]
     .filter((drawing) => !drawing.closest('[aria-hidden=true], [role=img], [role=progressbar]'))
     .map((drawing) => `no-name ${drawing.parentElement?.outerHTML.slice(0, 140)}`);
@@ -72,9 +74,9 @@ async function check(softInks: typeof SOFT_INKS) {
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')
     .flatMap(({ id, nodes }) =>
       nodes.flatMap(({ element, any: [{ data } = { data: null }] }) => {
-        // The screen has moved on meanwhile.
+        // The element was removed during the check.
         if (!element?.isConnected) return [];
-        // React Native's sheet gives up its role while another lies over it.
+        // React Native removes a sheet's role while another sheet covers it.
         if (element.matches('[aria-modal]:not([role])')) return [];
         if (id === 'color-contrast' && isSoftInk(element, data.contrastRatio)) return [];
         if (id === 'color-contrast' && isOfflineMember(element)) return [];

@@ -4,7 +4,9 @@ import english from '@/i18n/texts/en.json';
 import hindi from '@/i18n/texts/hi.json';
 import { escaped } from './tour.ts';
 
-/** What people have written, what a new space is made of, and the names of permissions. */
+/**
+ * Files with expected English texts: people's messages, a new Space's content and permission names.
+ */
 const ENGLISH_SOURCES = [
   'e2e/screens/livedIn.ts',
   'src/spaces/model/templates.ts',
@@ -12,16 +14,16 @@ const ENGLISH_SOURCES = [
 ];
 
 const NAMES_AND_SAMPLES = [
-  // Themes, sticker packs, devices and languages.
+  // Names of themes, sticker packs, devices and languages.
   /Ink & Brass|Paper|Vice Nights|Midnight|Desi Talk|Halu (Critters|Faces|Things)/g,
   /\w+ \(Browser\)|Test device( \(Node\))?|English/g,
-  // Shown in empty fields, and under the cipher's name.
+  // Examples in empty fields, and the key length below the cipher's name.
   /^(handle|Weather|weather_bot|start - Say hello\s+help - What I can do|256-bit)$/g,
   /^\w+ Permissions$/gi,
   /\b(general|welcome|rules|announcements|introductions|help-forum|mod-(chat|log))\b/g,
-  // A payment's number, in which chance can write a word.
+  // A payment's random number, which can contain a word by chance.
   /\bHLU[A-Z\d]+/g,
-  // The server writes it into a new space.
+  // The server's welcome message in a new Space.
   /Welcome to Mountain club! .* get started\./g,
 ];
 
@@ -37,7 +39,7 @@ const borrowed = new Set(
 );
 const vocabulary = new Set(wordsOf(JSON.stringify(english))).difference(borrowed);
 
-/** A tag before its emoji, or a string. */
+/** Matches a string, or a tag that is followed by its emoji. */
 const QUOTED = /(\w+): '\p{Emoji_Presentation}'|'([^'\n]*)'|"([^"\n]*)"/gu;
 
 const written = ENGLISH_SOURCES.flatMap((file) =>
@@ -49,7 +51,9 @@ const written = ENGLISH_SOURCES.flatMap((file) =>
   .sort((a, b) => b.length - a.length)
   .map((text) => new RegExp(`(?<![a-z])${escaped(text)}(?![a-z])`, 'g'));
 
-/** Texts and labels on a Hindi screen with a word of the English table, or of its keys. */
+/**
+ * Texts and labels on a Hindi screen that contain a word of the English texts, or are a text key.
+ */
 export async function findEnglish(page: Page): Promise<string[]> {
   const texts = await page.evaluate(() => [
     // biome-ignore lint/performance/useDomNodeTextContent: It would join what stands apart.

@@ -5,15 +5,18 @@ import { findEnglish } from './english.ts';
 import { inBrowser } from './inBrowser.ts';
 import { tour } from './tour.ts';
 
-/** A space's log is kept as sentences, and directories list what other tests have made. */
+/**
+ * Stops with English content: a Space's log is stored as text, and directories list other tests'
+ * data.
+ */
 const ENGLISH_FROM_THE_SERVER = ['space-audit', 'bots', 'space-discover', 'space-invite'];
 
-// The demo's tour has English, and the other colours at each width.
+// The tour of the demo covers English, and the other colour scheme for each screen size.
 test.for([
   ['a light phone', { ...phone, colorScheme: 'light' }],
   ['a dark wide window', { ...desktop, colorScheme: 'dark' }],
 ] as const)(
-  'on %s every screen shows its data, in Hindi, and can be used without eyes',
+  'on %s, every screen shows its data in Hindi and is accessible',
   { timeout: 480_000 },
   async ([, screen]) => {
     const asha = await inBrowser('hi', screen);

@@ -25,7 +25,10 @@ export async function inBrowser(
     return found.asElement();
   }
 
-  /** Again if it was drawn anew meanwhile, as Playwright's own locators do. */
+  /**
+   * Finds an element and uses it. Retries if it was replaced in between, like Playwright's
+   * locators.
+   */
   async function use(
     selector: string,
     name: RegExp,
@@ -44,7 +47,8 @@ export async function inBrowser(
     language,
     isWide: (screen.viewport?.width ?? 0) >= WIDE_BREAKPOINT,
     async goesTo(address) {
-      // By way of a screen that is never below another, so that the same address starts anew.
+      // Go to another screen first, so that opening the same address again starts with a fresh
+      // screen.
       await page.evaluate(follow, '/splash');
       await page.waitForFunction(() => !document.querySelector('[role=dialog], [role=heading]'));
       await page.evaluate(follow, `/${address}`);
@@ -56,13 +60,13 @@ export async function inBrowser(
   };
 }
 
-/** As the browser's own buttons do, without loading the page again. */
+/** Opens an address without reloading the page, like the browser's "Back" and "Forward". */
 function follow(path: string) {
   history.pushState(null, '', path);
   dispatchEvent(new PopStateEvent('popstate'));
 }
 
-/** The last of its kind that can be seen: what comes later lies on top. */
+/** Finds the last visible element that matches, because later elements are on top. */
 function findShown({ selector, source }: { selector: string; source: string }) {
   const pattern = new RegExp(source, 'i');
   const top = [...document.querySelectorAll('[aria-modal=true]')].at(-1) ?? document.body;
@@ -78,12 +82,12 @@ function findShown({ selector, source }: { selector: string; source: string }) {
   });
 }
 
-/** Until the fonts are there, and nothing moves that will come to rest. */
+/** Waits until fonts are loaded and animations have ended, except endless or very long ones. */
 export const comesToRest = (page: Page) =>
   page.waitForFunction(
     () =>
       document.fonts.status === 'loaded' &&
-      // A sheet gets its role when it has come in.
+      // A sheet gets its role when its opening animation has ended.
       [...document.querySelectorAll('[aria-modal]')].at(-1)?.role !== null &&
       document.getAnimations().every(({ effect, playState }) => {
         const endsMs = Number(effect?.getComputedTiming().endTime);

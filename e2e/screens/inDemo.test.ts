@@ -13,7 +13,7 @@ test.for([
   ['a dark phone', { ...phone, colorScheme: 'dark' }],
   ['a light wide window', { ...desktop, colorScheme: 'light' }],
 ] as const)(
-  'on %s the demo opens every screen, asks no server, and can be used without eyes',
+  'on %s, every screen of the demo opens, sends no requests to the server and is accessible',
   async ([, screen]) => {
     const asha = await inBrowser('en', screen);
     const asked = recordRequests(asha.page);

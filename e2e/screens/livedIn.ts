@@ -6,7 +6,7 @@ import { Person } from '../../test/person.ts';
 import { untilPublished } from '../accountSteps.ts';
 import { member } from '../spaces/channelScenes.ts';
 
-/** What addresses are made of. */
+/** Ids and names that are needed for the addresses of the screens. */
 export type Ids = Record<
   | 'chat'
   | 'firstMessage'
@@ -37,8 +37,8 @@ const SOUND = readFileSync('assets/sfx/join.wav');
 const ANYBODY = { expiresInSeconds: null, maxUses: null, requiresApproval: false };
 
 /**
- * Asha, who has used everything that Halu offers, with three friends. Messages are written after
- * `signIn` has brought the device under test into her account, which could not read them otherwise.
+ * Creates Asha, who has used all features of Halu, and three friends. `signIn` signs the tested
+ * device in to her account before messages are sent, because it could not read earlier ones.
  */
 export async function livedIn(signIn: (asha: Person) => Promise<unknown>) {
   const friends = await Promise.all([
@@ -50,7 +50,7 @@ export async function livedIn(signIn: (asha: Person) => Promise<unknown>) {
   const [asha, bela, chitra, dev] = friends;
   const cast = { asha: asha.account, bela: bela.account, chitra: chitra.account, dev: dev.account };
   for (const somebody of Object.values(cast)) somebody.startsApp();
-  // Before, so that it does not ring on the screen.
+  // Make this call before signing in, so that it doesn't ring on the tested device.
   const missedCall = await rings(cast);
   await missedCall.end();
   await signIn(cast.asha);
@@ -105,7 +105,7 @@ async function talk({ asha, bela, chitra, dev }: Cast) {
     ...shape,
   });
   await asha.messages.send(chat, { t: 'gif', media });
-  // No other device accepts it: there it stands as a message that cannot be read.
+  // Other devices refuse this file type, and show a message that cannot be read.
   await asha.messages.send(chat, { t: 'gif', media: { ...media, mimeType: 'text/html' } });
   await attaches(asha, { kind: 'video', mimeType: 'video/mp4', durationMs: 9000, ...shape });
   await attaches(asha, { kind: 'document', mimeType: 'application/pdf', fileName: 'Route.pdf' });
@@ -228,7 +228,7 @@ async function foundSpace(asha: Friend, bela: Friend, chitra: Friend, dev: Frien
   return { space, spaceInvite, text, forum, voice, stage };
 }
 
-/** Of a space that was made from the template for communities. */
+/** Ids of the main channels in a Space that was created from the community template. */
 export function mainChannels(channels: { id: string; name: string }[]) {
   const idOf = (wanted: string) => channels.find(({ name }) => name === wanted)?.id ?? '';
   const [text, forum] = [idOf('general'), idOf('help-forum')];
@@ -246,7 +246,7 @@ async function tellStories({ asha, bela }: Cast) {
   }
 }
 
-/** Bela calls Asha, who does not answer. */
+/** Bela calls Asha, who doesn't answer. */
 async function rings({ asha, bela }: Cast) {
   const { callService } = bela.phone.app;
   const conversationId = await bela.startsChat(asha);
@@ -261,7 +261,7 @@ async function rings({ asha, bela }: Cast) {
   };
 }
 
-/** What a new device shows that wants to be linked. */
+/** Content of the QR code that a new device shows to be linked. */
 function linkCode(): Promise<string> {
   const { NewDeviceLinkSession } = new Person('laptop').phone.app;
   return new Promise((resolve) => {

@@ -3,23 +3,26 @@ import { owner, SMALL, TABLET } from '../android/owner.ts';
 import type { Phone } from '../android/phone.ts';
 import { type Tourist, tour } from './tour.ts';
 
-/** No screen lies deeper than this. */
+/** From every screen, fewer presses of the back key than this must leave the app. */
 const MOST_BACK_PRESSES = 8;
 
 test.for([
   ['a phone', SMALL],
   ['a tablet', TABLET],
-] as const)('every screen shows its data on %s, and the back key leads out', async ([, window]) => {
-  const asha = owner('asha', window);
-  const tourist = touristOf(asha);
-  expect(await tour(tourist, async () => asha.errors.splice(0))).toEqual([]);
+] as const)(
+  'on %s, every screen shows its data, and the back key leads out of the app',
+  async ([, window]) => {
+    const asha = owner('asha', window);
+    const tourist = touristOf(asha);
+    expect(await tour(tourist, async () => asha.errors.splice(0))).toEqual([]);
 
-  // The router brings these by itself, and any web page can link to them.
-  for (const address of ['no/such/page', '_sitemap']) {
-    await tourist.goesTo(address);
-    await expect.poll(() => asha.screen, { message: address }).not.toEqual([]);
-  }
-});
+    // The router adds these screens by itself, and any web page can link to them.
+    for (const address of ['no/such/page', '_sitemap']) {
+      await tourist.goesTo(address);
+      await expect.poll(() => asha.screen, { message: address }).not.toEqual([]);
+    }
+  },
+);
 
 function touristOf(phone: Phone): Tourist {
   const { handedOut, window } = phone.system;

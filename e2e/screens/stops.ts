@@ -1,28 +1,32 @@
 import type { Ids } from './livedIn.ts';
 
 /**
- * The key of a text, so that it is found in every language, or words that somebody has written.
- * Placeholders stand for anything.
+ * The key of a text, which is then found in every language, or words that a person wrote.
+ * Placeholders in the text match anything.
  */
 export type Words = string;
 
 export type Step = Words | RegExp | { holds: Words } | { fillsIn: Words; with: string };
 
-/** Something to look at: an address, what is pressed there, and what must be seen then. */
+/**
+ * A screen to check: its address, the steps to take there, and the text that must then be visible.
+ */
 export interface Stop {
   at: string;
   steps?: Step[];
   sees: Words;
-  /** What the demo shows at this address without any step. Stops without it are not the demo's. */
+  /**
+   * Text that the demo shows at this address without any steps. Stops without it are skipped there.
+   */
   demo?: Words;
-  /** For what would go on behind the next stop. */
+  /** Ends something that would otherwise continue during the next stop, such as a call. */
   ends?: { presses: Words; sees: Words };
   only?: 'narrow' | 'wide' | 'signedOut';
-  /** What happens elsewhere at that moment. */
+  /** What another device has to do for this stop. */
   needs?: 'call' | 'linkCode' | 'transferCode';
 }
 
-/** For each file in `src/routes`, its stops by their names. */
+/** Stops by name, for each file in `src/routes`. */
 export function stopsByRoute(ids: Ids): Record<string, Record<string, Stop>> {
   const [chat, cards] = [`chat/${ids.chat}`, `chat/${ids.cards}`];
   const [group, channel] = [`group/${ids.group}`, `channels/${ids.channel}`];

@@ -4,11 +4,11 @@ import type { Person } from '../../test/person.ts';
 import { type Ids, type LivedIn, livedIn } from './livedIn.ts';
 import { type Stop, stopsByRoute, type Words } from './stops.ts';
 
-/** Somebody in front of a browser or a phone. */
+/** A person who visits the screens, in a browser or on a phone. */
 export interface Tourist {
   language: string;
   isWide: boolean;
-  /** Nothing of the last stop stays open. */
+  /** Opens an address, after closing everything from the previous stop. */
   goesTo(address: string): Promise<void>;
   sees(words: RegExp): Promise<void>;
   presses(name: RegExp): Promise<void>;
@@ -16,12 +16,12 @@ export interface Tourist {
   fillsIn(name: RegExp, text: string): Promise<void>;
 }
 
-/** Gives what is wrong with the screen. */
+/** Returns the faults of the current screen. */
 export type Inspect = (name: string) => Promise<string[]>;
 
 const ROUTES = globSync('**/[!_]*.tsx', { cwd: 'src/routes' }).map((file) => file.slice(0, -4));
 
-/** To every stop, with real data behind it. Gives all that `inspect` has found. */
+/** Visits every stop in an account with real data. Returns all faults that `inspect` has found. */
 export async function tour(tourist: Tourist, inspect: Inspect): Promise<string[]> {
   const faults: string[] = [];
   const world = await livedIn(async (asha) => {
@@ -36,7 +36,7 @@ export async function tour(tourist: Tourist, inspect: Inspect): Promise<string[]
   return faults;
 }
 
-/** To every address, for somebody who is in the demo. */
+/** Visits every stop that the demo has. The demo must already be open. */
 export async function tourOfDemo(tourist: Tourist, ids: Ids, inspect: Inspect): Promise<string[]> {
   const faults: string[] = [];
   for (const [name, { at, demo }] of stopsOf(ids))
@@ -97,7 +97,10 @@ async function visit(
 
 const tables = new Map<string, Record<string, string>>();
 
-/** A name may go on after its text, with a hint or a value. What people wrote may stand anywhere. */
+/**
+ * Matches a label that starts with the text, and may continue with a hint or value. Words that
+ * people wrote may be anywhere.
+ */
 function patternOf({ language }: Tourist, words: Words, isName: boolean): RegExp {
   if (!tables.has(language))
     tables.set(language, JSON.parse(readFileSync(`src/i18n/texts/${language}.json`, 'utf8')));
@@ -106,5 +109,5 @@ function patternOf({ language }: Tourist, words: Words, isName: boolean): RegExp
   return new RegExp(text && isName ? `^${source}($|[,.:\\n])` : source, 'i');
 }
 
-/** Braces stay as they are, for the placeholders. */
+/** Escapes a text for a regular expression, except braces, which mark placeholders. */
 export const escaped = (text: string): string => text.replace(/[.*+?^$()[\]|\\]/g, '\\$&');
