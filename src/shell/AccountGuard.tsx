@@ -6,7 +6,7 @@ import { SplashScreen } from './SplashScreen';
 
 /** Screens that work without an account. */
 const OPEN_SCREENS = ['index', 'splash', '(auth)', 'auth-callback'];
-/** Links that also work without an account, unless the person has just signed out. */
+/** Links that also work without an account, unless somebody signed out while they were open. */
 const OPEN_LINKS = ['join/[token]', 'u/[username]'];
 
 /**

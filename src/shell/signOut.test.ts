@@ -24,7 +24,7 @@ test.for([
   ['logged out', 'without a line'],
   ['logged out', 'closed'],
 ] as const)(
-  'an account that is %s while the app is %s is signed out, and its chats are kept',
+  'if the account is %s while the app is %s, the app signs out and keeps its chats',
   async ([ending, moment]) => {
     allowWarnings(REFUSED);
     const [asha, bela] = await people('asha', 'bela');

@@ -18,7 +18,7 @@ export interface CallAudio {
    * the same stream.
    */
   attachRemoteAudio(deviceId: string, stream: MediaStream | null): void;
-  /** Stops all sounds, and ends the call's audio mode. */
+  /** Stops ringing, and resets the device's sound settings after the call. */
   stop(): void;
 }
 

@@ -23,8 +23,8 @@ export function startNotifications(deviceId: string): () => void {
   const isWanted = () => useSettingsStore.getState().notifications;
   async function update() {
     if (!isWanted()) return ensureUnregistered(deviceId);
-    // Android asks only once. After a refusal, the person has to allow notifications in the
-    // system's settings.
+    // Ask only once. After a refusal, the person has to allow notifications in the system's
+    // settings.
     if (isDenied && !(await mayNotify())) return;
     if (!isDue) return;
     isDue = false;

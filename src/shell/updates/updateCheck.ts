@@ -26,8 +26,8 @@ export type UpdateCheckResult =
 const ANSWER_LIMIT_MS = 30_000;
 
 /**
- * False in an installed app without a web host and over-the-air updates, because there is nowhere
- * to check.
+ * False in an installed app that has neither a web host nor over-the-air updates, because there is
+ * nowhere to check.
  */
 export const canUpdate = !packages || hasDownloads || codeUpdates.overTheAir !== null;
 

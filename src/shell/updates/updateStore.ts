@@ -117,8 +117,8 @@ async function check(): Promise<void> {
 }
 
 /**
- * Only a package that is ours can be installed. Any other one stays on the device, because otherwise
- * each check would download it again.
+ * Checks a downloaded package. Only Halu's own packages can be installed. Others stay on the device,
+ * because otherwise each check would download them again.
  */
 async function examine(packages: Packages, offer: Offer): Promise<Partial<UpdateState>> {
   const isOwn = await packages.isOwn(fileOf(offer)).catch(() => false); // The next check retries.
