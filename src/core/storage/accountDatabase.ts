@@ -11,11 +11,11 @@ export interface AccountDatabase extends Database {
 
 const SETTINGS = `
   PRAGMA journal_mode = WAL;
-  -- A session state lost in a power cut would use the same key for two messages.
+  -- If a power cut lost the state of a session, the same key would be used for two messages.
   PRAGMA synchronous = FULL;
   -- Deleted texts are overwritten in the file.
   PRAGMA secure_delete = ON;
-  -- Replacing a row counts as deleting it, also for the search index.
+  -- Replacing a row also runs the triggers for deleting it, which update the search index.
   PRAGMA recursive_triggers = ON;
 `;
 

@@ -113,11 +113,11 @@ const OTHER_TABLES = `
     value TEXT
   );
 
-  -- The newest part of each conversation: the time from which and until which this device has read
-  -- every row of the backend. What is not newer than the clearing is never read again.
+  -- The newest part of each conversation: from when until when this device has read every row of the
+  -- backend. Messages up to the time at which the chat was cleared are never read again.
   CREATE TABLE IF NOT EXISTS known_history (
     conversation_id TEXT PRIMARY KEY,
-    -- empty: from the beginning
+    -- empty if the conversation was read from its beginning
     since TEXT NOT NULL,
     until TEXT NOT NULL,
     cleared_at TEXT
@@ -132,9 +132,9 @@ const OTHER_TABLES = `
     PRIMARY KEY (conversation_id, since)
   );
 
-  -- Reactions, votes, answers and payments, also those whose message has not come yet.
+  -- Reactions, votes, event answers and payments, also those that arrived before their message.
   CREATE TABLE IF NOT EXISTS message_updates (
-    -- of the message that brought it
+    -- time of the message that contained the update
     id TEXT PRIMARY KEY,
     target_id TEXT NOT NULL,
     conversation_id TEXT NOT NULL,
@@ -150,7 +150,7 @@ const OTHER_TABLES = `
   -- Decrypted payloads that this version of the app can't read. They wait for an update.
   CREATE TABLE IF NOT EXISTS newer_payloads (
     id TEXT PRIMARY KEY,
-    -- the message that it changes, or its own id
+    -- id of the message that the payload changes, or else its own id
     target_id TEXT NOT NULL,
     conversation_id TEXT NOT NULL,
     sender_device_id TEXT NOT NULL,
@@ -160,47 +160,49 @@ const OTHER_TABLES = `
     reply_to_message_id TEXT,
     created_at TEXT NOT NULL,
     expires_at TEXT,
-    -- the last version that tried to read it
+    -- the last version of the app that tried to read the payload
     app_version TEXT NOT NULL,
     payload TEXT NOT NULL
   );
   CREATE INDEX IF NOT EXISTS idx_newer_payloads_target ON newer_payloads (target_id);
 
-  -- What the person's other devices have still to be told.
+  -- Events that the person's other devices have not received yet.
   CREATE TABLE IF NOT EXISTS self_sync_outbox (
     key TEXT PRIMARY KEY,
     item_json TEXT NOT NULL
   );
 
-  -- What this device has still to tell others: receipts, and the two halves of sending again.
+  -- What this device still has to send to others: receipts, requests for unreadable messages, and
+  -- answers to such requests.
   CREATE TABLE IF NOT EXISTS owed (
     kind TEXT NOT NULL,
     conversation_id TEXT NOT NULL,
-    -- a time or a message
+    -- the time of a receipt, or the id of a message
     subject TEXT NOT NULL,
-    -- empty: to everybody
+    -- empty if it is for everybody in the conversation
     user_id TEXT NOT NULL,
     PRIMARY KEY (kind, conversation_id, subject, user_id)
   );
 
-  -- The backup files that this device may replace without a question. Never copied.
+  -- The backup files that this device may replace without asking. This table is never copied to
+  -- other devices.
   CREATE TABLE IF NOT EXISTS own_backups (
     place TEXT NOT NULL,
     size INTEGER NOT NULL,
-    -- milliseconds by the server's clock, as is tried_at; empty while the upload has no answer
+    -- milliseconds by the server's clock, like tried_at; empty until the upload is confirmed
     written_at INTEGER,
     tried_at INTEGER
   );
 
-  -- What the session engine keeps, sealed value by value.
+  -- Data of the encryption sessions. Each value is encrypted by itself.
   CREATE TABLE IF NOT EXISTS ${RATCHET_TABLE} (
     ns TEXT NOT NULL,
     k TEXT NOT NULL,
-    -- empty when deleted
+    -- empty if the value was deleted
     v TEXT NOT NULL,
-    -- message that the value belongs to
+    -- id of the message that the value belongs to
     ref TEXT,
-    -- milliseconds, as is created
+    -- milliseconds, like created
     exp INTEGER,
     created INTEGER NOT NULL,
     PRIMARY KEY (ns, k)
@@ -210,7 +212,7 @@ const OTHER_TABLES = `
   CREATE INDEX IF NOT EXISTS idx_halu_ratchet_kv_ref
     ON ${RATCHET_TABLE} (ref) WHERE ref IS NOT NULL;
 
-  -- The signing keys of other devices, as they were first seen.
+  -- The first signing key that this device has seen of each other device.
   CREATE TABLE IF NOT EXISTS halu_signing_key_pins (
     device_id TEXT PRIMARY KEY,
     user_id TEXT NOT NULL,
