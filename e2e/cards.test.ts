@@ -128,11 +128,11 @@ test('a poll ends by itself, and its result is posted', async () => {
   // With messages that disappear after a day, a poll of one day would disappear when it ends.
   await bela.chats.load();
   await bela.messages.setTimer(String(bela.chats.conversations[0]?.id), 86_400);
-  await asha.sees('bela set disappearing messages: 24 hours');
+  await asha.sees('bela set disappearing messages to 24 hours');
   await asha.presses('Attach');
   await asha.presses('Poll');
   await asha.fillsIn('Question', 'Tea?');
-  const limits = asha.page.getByRole('group', { name: 'Voting time' }).getByRole('button');
+  const limits = asha.page.getByRole('group', { name: 'Poll duration' }).getByRole('button');
   expect(await limits.allTextContents()).toEqual(['1 hour', 'No limit']);
   await asha.fillsIn('Option 1', 'Yes');
   await asha.fillsIn('Option 2', 'yes');

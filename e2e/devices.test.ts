@@ -197,7 +197,7 @@ test.for([
   await fresh.presses('Back up now');
   await fresh.sees('Last backup:');
   await old.opensHalu('/backup');
-  await old.sees('New backups are waiting');
+  await old.sees('Daily backups are paused');
   await old.opensHalu();
   await old.presses('Settings');
   await old.sees('Waiting for your decision');
@@ -206,5 +206,5 @@ test.for([
   await old.sees('Replace this backup?');
   await old.presses('Replace');
   await old.sees('Last backup:');
-  await old.page.getByText('New backups are waiting').waitFor({ state: 'detached' });
+  await old.page.getByText('Daily backups are paused').waitFor({ state: 'detached' });
 });

@@ -27,7 +27,7 @@ test('scanning a QR code verifies the safety number, until the other person adds
   await bela.presses('Scan a code');
   await bela.sees('Includes key check');
   await bela.presses('Message');
-  await bela.sees('The encryption keys of asha match the code.');
+  await bela.sees('asha’s encryption keys match the code.');
   await bela.presses('Got it');
   await bela.writes('It is me');
   await bela.presses('Verify safety number');

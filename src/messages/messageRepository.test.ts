@@ -221,7 +221,7 @@ test.each([25, -25])(
     await syncs(bela, chat);
     await bela.phone.app.databaseService.purgeExpired();
     expect(await textsOf(bela, chat)).toEqual([
-      'asha set disappearing messages: 5 minutes',
+      'asha set disappearing messages to 5 minutes',
       'soon gone',
     ]);
   },
@@ -238,7 +238,7 @@ test('changing the device clock while the app runs removes no message before its
   await bela.chats.refreshLocal();
   await bela.chats.load();
   await bela.seesInList(chat, { lastMessage: { content: 'until noon' } });
-  await bela.sees(chat, 'asha set disappearing messages: 1 hour', 'until noon');
+  await bela.sees(chat, 'asha set disappearing messages to 1 hour', 'until noon');
 });
 
 test('after a change of the device clock, expired messages are deleted with the next response of the server', async () => {

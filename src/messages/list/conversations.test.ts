@@ -55,7 +55,7 @@ test('a new chat uses the default timer for disappearing messages, and an existi
   const group = await asha.startsGroup('Trip', bela);
   expect(await timer(group)).toBe(86_400);
   await bela.seesInList(group, {
-    lastMessage: { content: 'asha set disappearing messages: 24 hours' },
+    lastMessage: { content: 'asha set disappearing messages to 24 hours' },
   });
 });
 
