@@ -585,7 +585,7 @@ describe('files', () => {
     expect(await asha.call('space_list_files', { p_space: id })).toEqual([]);
   });
 
-  test('are deleted once their uploader no longer uses them, even if others link to them, or with their space', async () => {
+  test('files are deleted with their space, or once their uploader no longer uses them, even if others link to them', async () => {
     const [asha, bela] = await senders(backend, 'asha', 'bela');
     const { id, open } = await makeSpace(asha, 'community', bela);
     const names = ['named', 'deleted', 'shared', 'forwarded', 'unused'];

@@ -1,7 +1,7 @@
 import { createClient } from '@supabase/supabase-js';
 import { secretKey } from '../../../functions/_shared/backend.ts';
 
-/** A function as ours are, for tests: it finds out who asks, and has a setting of its own. */
+/** A function for tests, built like the real ones. It identifies the caller and reads a setting. */
 export async function handle(request: Request, settings: Record<string, string>) {
   const { SUPABASE_URL = '', GREETING } = settings;
   const { auth } = createClient(SUPABASE_URL, secretKey(settings));
