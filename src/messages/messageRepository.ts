@@ -263,7 +263,8 @@ export class MessageRepository {
       console.warn('[MessageRepository] send failed:', (error as Error).message);
       refusal = refusalOf(error);
       // Leaving the page or the app aborts the request. The message then stays "sending" and is
-      // resumed when the person returns. Waits a moment, because the app notices it late.
+      // resumed when the person returns. A page that is being closed still runs for a moment, so
+      // wait that long before the status becomes "failed".
       if (!refusal && isInForeground())
         await new Promise((resolve) => setTimeout(resolve, LAST_MOMENTS_MS));
       if (refusal || isFinalRefusal(error) || isInForeground())

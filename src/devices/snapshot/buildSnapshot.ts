@@ -68,7 +68,7 @@ export async function buildSnapshot(
   const database = await databaseOf(session);
   const protectedChats = await readProtectedChats(database);
   const { userId } = session;
-  // Before the rows are chosen, so that messages that arrive meanwhile don't hide a gap.
+  // Read before the rows are chosen, so that messages that arrive in between don't hide a gap.
   const gaps = await readGaps(database);
   const head = { v: 1, kind, userId, createdAt, settings, protectedChats, gaps };
   const writer = new SnapshotWriter(database, head);

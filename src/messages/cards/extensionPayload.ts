@@ -44,7 +44,7 @@ export type ControlPayload =
   | PaymentStatusPayload
   /** All chosen options. An empty list takes the vote back. */
   | { t: 'poll_vote'; target: string; opts: string[] }
-  /** Null takes the answer back. */
+  /** Null removes the answer. */
   | { t: 'event_rsvp'; target: string; r: EventRsvps[string]['r'] };
 
 /** With `satisfies`, the compiler reports a kind that is missing here. */

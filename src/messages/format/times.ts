@@ -17,7 +17,7 @@ export function isAfter(first: Time, second: Time): boolean {
   return firstMs > secondMs || (Number.isNaN(secondMs) && !Number.isNaN(firstMs));
 }
 
-/** For sorting, the latest first. */
+/** Sorts the latest time first. */
 export const compareDesc = (first: Time, second: Time): number =>
   sortingKey(second) - sortingKey(first);
 

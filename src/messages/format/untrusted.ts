@@ -34,7 +34,7 @@ export const isOneOf = <T>(value: unknown, choices: readonly T[]): value is T =>
 
 export const isMessageId = (value: unknown): value is string => matches(value, /^[\da-f-]{8,64}$/i);
 
-/** Longer texts are dropped, never cut. */
+/** A text that is longer than allowed is dropped, not cut. */
 export const textOf = (value: unknown, maxLength: number): string | undefined =>
   (isText(value, maxLength) && value) || undefined;
 

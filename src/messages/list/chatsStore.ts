@@ -158,7 +158,7 @@ let retryMs = FIRST_RETRY_MS;
 export function loadSoon(): void {
   nextLoad ??= setTimeout(() => {
     nextLoad = undefined;
-    // Reset by a load that succeeds.
+    // A successful load resets the delay.
     retryMs = Math.min(2 * retryMs, LONGEST_RETRY_MS);
     void useChatsStore.getState().load();
   }, retryMs);

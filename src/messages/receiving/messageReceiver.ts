@@ -262,8 +262,7 @@ class MessageReceiver {
     const database = await databaseOf(session);
     const chat = { session, database, conversationId, names: new Map() };
     await this.#turns.run(turnOf(chat), async () => {
-      // Runs first, because the stored messages determine where the loaded history begins. Notices
-      // must not count for that.
+      // Makes sure that the conversation's history has a start before notices are stored in it.
       await readMarks(database, session, [conversationId]);
       const results = await database.transaction(async (connection) => {
         const clearedAt = (await readKnownHistory(connection, conversationId))?.clearedAt ?? '';

@@ -62,7 +62,7 @@ export async function applyPendingEdits(
   return latest ? applyEdit(connection, message, latest) : message;
 }
 
-/** The oldest first. */
+/** The stored edits of a message, with the oldest first. */
 export const readEdits = (connection: Connection, targetId: string): Promise<MessageEdit[]> =>
   connection.all<MessageEdit>(
     `SELECT id, target_id AS targetId, conversation_id AS conversationId,

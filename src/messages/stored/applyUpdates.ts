@@ -155,7 +155,7 @@ async function logUpdate(
   return { target, updates };
 }
 
-/** The oldest first. */
+/** The stored updates of a message, with the oldest first. */
 async function readUpdates(
   connection: Connection,
   { id, conversationId }: MessageRecord,

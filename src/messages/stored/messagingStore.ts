@@ -17,7 +17,7 @@ const NOTHING: NewerPage = { messages: [], hasNewer: false };
  * instead of throwing.
  */
 export class MessagingStore {
-  /** The oldest first. */
+  /** The edits of a message, with the oldest first. */
   getEdits(targetId: string): Promise<MessageEdit[]> {
     return this.#guard('getEdits', [], (database) => readEdits(database, targetId));
   }
@@ -37,7 +37,7 @@ export class MessagingStore {
     );
   }
 
-  /** Newest first. */
+  /** The messages that a search finds, with the newest first. */
   search(query: string, { conversationId, limit = 100 }: SearchOptions = {}) {
     return this.#guard('search', [], async (database) => {
       const find = async (fts: boolean) => {
