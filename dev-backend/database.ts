@@ -146,7 +146,7 @@ export async function migrate(url: string, folder = MIGRATIONS) {
       if (hash === file.hash) continue;
       if (hash)
         throw new Error(
-          `The migration ${file.name} has changed after it was applied here. Put the change into a new migration, or begin anew with: npm start -- --fresh`,
+          `The migration ${file.name} was changed after it had been applied here. Put the change into a new migration, or start over with: npm start -- --fresh`,
         );
       await client.query('set session authorization postgres');
       await apply(client, file);

@@ -31,15 +31,15 @@ export function createMailbox(): Mailbox {
     },
     serve: async ({ path }) =>
       path === ''
-        ? page('Mails and codes', show(messages), KEEP_UP_TO_DATE)
+        ? page('Emails and codes', show(messages), KEEP_UP_TO_DATE)
         : json(404, { message: 'Nothing is served here.' }),
   };
 }
 
 const show = (messages: Message[]) => html`<main>
-  <h1>Mails and codes</h1>
-  <p class="faint">What Halu would send by mail and text message stays on this machine.</p>
-  ${messages.length ? messages.map(showMessage) : html`<article>Nothing was sent yet.</article>`}
+  <h1>Emails and codes</h1>
+  <p class="faint">Emails and text messages that Halu would send stay on this machine.</p>
+  ${messages.length ? messages.map(showMessage) : html`<article>Nothing has been sent yet.</article>`}
 </main>`;
 
 const showMessage = ({ to, subject, text, link, code, sentAt }: Message): Html => html`<article>

@@ -25,7 +25,7 @@ const SUPERUSER = 'supabase_admin';
 const NOBODY = 65534;
 const isRoot = process.getuid?.() === 0;
 const LOCK_FILE = 'postmaster.pid';
-const IN_USE = 'Halu already runs here: its data is in use.';
+const IN_USE = 'Halu is already running here: its data is in use.';
 
 export interface PostgresServer {
   /** Address of the database "postgres", with the superuser's login. */

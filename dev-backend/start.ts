@@ -42,7 +42,7 @@ async function start() {
   console.log(`
   Halu                  ${first}
   for a second person   ${second}
-  mails and codes       ${backend.address}/mailbox
+  emails and codes      ${backend.address}/mailbox
 `);
   // Ctrl+C can arrive as two signals, because npm ends too.
   let isEnding = false;

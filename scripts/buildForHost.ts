@@ -34,7 +34,7 @@ const keyFingerprint = process.env.HALU_KEY_FINGERPRINT;
 try {
   checkRelease(release);
   if (keyFingerprint && !/^([\dA-F]{2}:){31}[\dA-F]{2}$/.test(keyFingerprint))
-    throw new Error('HALU_KEY_FINGERPRINT has to be the key’s SHA-256, as keytool shows it.');
+    throw new Error('HALU_KEY_FINGERPRINT must be the key’s SHA-256, as keytool shows it.');
 } catch (error) {
   console.error((error as Error).message);
   process.exit(1);
@@ -66,7 +66,7 @@ else if (existsSync(path.join(folder, assetLinks)))
 rmSync(folder, { recursive: true, force: true });
 renameSync(unfinished, folder);
 if (release.packages.length === 0)
-  console.warn(`\nThere is no Android package of ${version}: installed apps find no update.`);
+  console.warn(`\nNo Android package for ${version}: installed apps won’t find an update.`);
 
 /** With this file, Android lets the links of a host open Halu. */
 function writeAssetLinks(fingerprint: string): void {

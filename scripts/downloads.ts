@@ -49,7 +49,7 @@ export function checkRelease({ version, packages, webUrl = '' }: Release): void 
   }
   const abis = packages.map(abiOf);
   if (!abis.includes(undefined) || new Set(abis).size < abis.length)
-    throw new Error('Give one package for all processors, and at most one more for each.');
+    throw new Error('Name one package for all processors, and at most one for each of them.');
 }
 
 /** Returns the version that Gradle has written beside the package. */
