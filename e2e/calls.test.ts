@@ -48,7 +48,7 @@ test('two people hear and see each other, even if both turn their cameras on at 
   for (const one of both) await expect.poll(() => received(one)).toEqual([]);
 });
 
-test('a person without a camera sees the other one in a video call, whoever calls', async () => {
+test('in a video call, a person without a camera sees the other person, whoever starts the call', async () => {
   const both = await twoInAChat();
   const [asha, bela] = both;
   await bela.page.evaluate(() => {

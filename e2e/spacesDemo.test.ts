@@ -7,7 +7,7 @@ const KEY = 'halu_spaces_demo_v2.demo-user';
 test('Spaces store nothing before signing in, and the demo has its own Spaces', async () => {
   const asha = await visitor('asha');
   const stored = () => asha.page.evaluate((key) => localStorage.getItem(key), KEY);
-  // The code for Spaces is fetched during sign-in, and must not run by itself.
+  // The code for Spaces is fetched while the sign-in screen is open, and must not run by itself.
   await untilFetchedAhead(asha.page);
   expect(await stored()).toBeNull();
   await asha.presses('Try the demo');

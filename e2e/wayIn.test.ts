@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import hindi from '../src/i18n/texts/hi.json';
 import { desktop, visitor } from './visitor.ts';
 
-test('URLs, "Back" and "Forward" show only screens that fit whether the person is signed in', async () => {
+test('by URL or "Back", signed-out people get only the sign-in screen, and signed-in people never see it', async () => {
   const asha = await visitor('asha');
   await asha.opensHalu('/settings/privacy');
   await asha.sees('Welcome back');

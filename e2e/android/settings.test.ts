@@ -8,7 +8,7 @@ import { answersPrompt, isAway, LOCK_SCREEN, turnsLockOn } from './lockSteps.ts'
 import { owner, SMALL } from './owner.ts';
 import type { Phone } from './phone.ts';
 
-test('the app lock appears after its delay, covers an open sheet, and opens only with the fingerprint', async () => {
+test("the app lock appears after its delay, covers an open sheet, and opens only for the phone's owner", async () => {
   const asha = owner('asha');
   const { system } = asha;
   await asha.presses('Try the demo');

@@ -3,7 +3,7 @@ import { owner, SMALL, TABLET } from '../android/owner.ts';
 import type { Phone } from '../android/phone.ts';
 import { type Tourist, tour } from './tour.ts';
 
-/** From every screen, fewer presses of the back key than this must leave the app. */
+/** From every screen, at most this many presses of the back key must leave the app. */
 const MOST_BACK_PRESSES = 8;
 
 test.for([

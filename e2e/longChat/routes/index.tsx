@@ -12,7 +12,7 @@ import { useMessagesStore } from '@/messages/openChat/openChatStore';
 
 const CHATS = { few: 20, many: 10_000, texts: 1000, cards: 1000 };
 
-/** Chats of the demo account, which open by a button each. */
+/** A page with one button for each chat of the demo account, which opens the chat. */
 export default function LongChat() {
   const [shown, setShown] = useState<string | null>(null);
   const [isReady, setReady] = useState(false);
@@ -53,7 +53,7 @@ async function fill() {
   await useChatsStore.getState().load();
 }
 
-/** The five kinds in turn. */
+/** Content of message number `i` as a card. The five kinds of cards take turns. */
 function cardWith(words: string, i: number) {
   const opts = ['Rice', 'Dosa', 'Idli'].map((text) => ({ id: text.toLowerCase(), text }));
   const asked = { ref: 'HLU12345', kind: 'request', amountPaise: 100, currency: 'INR' } as const;
@@ -80,7 +80,7 @@ const conversation = (id: string): ConversationRecord => ({
   archivedAt: null,
 });
 
-/** As if the person had scrolled to the first message. */
+/** Loads all messages of the open chat, as after scrolling to the first one. */
 async function loadAll(chat: string) {
   const messages = await databaseService.getMessages(chat, CHATS.many);
   useMessagesStore.setState(({ chats }) => {
