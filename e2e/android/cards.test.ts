@@ -137,7 +137,9 @@ test('a mini app cannot leave its site, and is not allowed to ask again after "D
   await asha.pressesBack();
   asha.system.canConfine = false;
   await asha.presses(`Open ${name}’s mini app`);
-  await expect.poll(() => asha.errors.splice(0).join()).toContain('the page stays out');
+  await expect
+    .poll(() => asha.errors.splice(0).join())
+    .toContain('could not restrict its web view');
   await expect(pageInWebView(asha, 500)).rejects.toThrow();
 
   await asha.pressesBack();

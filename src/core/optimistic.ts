@@ -12,9 +12,9 @@ interface Choice<Value> {
 }
 
 /** Pending choices of this account, by key. */
-let lines = new Map<string, { taken: unknown; last: Promise<unknown> }>();
+let queues = new Map<string, { taken: unknown; last: Promise<unknown> }>();
 onSignedOut(() => {
-  lines = new Map();
+  queues = new Map();
 });
 
 /**
@@ -23,23 +23,23 @@ onSignedOut(() => {
  * Throws if this choice is refused.
  */
 export async function optimistic<Value>({ key, shown, wanted, show, send }: Choice<Value>) {
-  const ofAccount = lines;
-  const line = ofAccount.get(key) ?? { taken: shown, last: Promise.resolve() };
-  ofAccount.set(key, line);
+  const ofAccount = queues;
+  const queue = ofAccount.get(key) ?? { taken: shown, last: Promise.resolve() };
+  ofAccount.set(key, queue);
   show(wanted);
   const sendInTurn = () => {
     // Otherwise, the choice would be sent for the next account.
-    if (lines !== ofAccount) throw new Error('Not signed in');
+    if (queues !== ofAccount) throw new Error('Not signed in');
     return send();
   };
-  const sending = line.last.then<unknown, unknown>(sendInTurn, sendInTurn);
-  line.last = sending;
+  const sending = queue.last.then<unknown, unknown>(sendInTurn, sendInTurn);
+  queue.last = sending;
   try {
-    line.taken = (await sending) ?? wanted;
+    queue.taken = (await sending) ?? wanted;
   } finally {
-    if (line.last === sending) {
+    if (queue.last === sending) {
       ofAccount.delete(key);
-      show(line.taken as Value);
+      show(queue.taken as Value);
     }
   }
 }

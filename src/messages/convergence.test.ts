@@ -30,7 +30,7 @@ const unreliable: Network = async (send) => {
 test(`everybody ends with the same chats, whatever happens on the way (SEED=${SEED})`, {
   timeout: 900_000,
 }, async () => {
-  allowWarnings(/failed|not read|not loaded|not all could be read|could not/);
+  allowWarnings(/failed|not loaded|could not/);
   const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
   const tablet = await asha.takesTablet();
   const direct = await asha.startsChat(bela);

@@ -60,7 +60,7 @@ async function read(work: (session: SessionSnapshot) => Promise<unknown>): Promi
   try {
     await work(session);
   } catch (error) {
-    console.warn('[Inbox] not read:', (error as Error).message);
+    console.warn('[Inbox] could not load changes:', (error as Error).message);
     loadSoon();
   }
 }

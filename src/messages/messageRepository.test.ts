@@ -412,7 +412,7 @@ test('a member who reuses the id of a message that the server has lost cannot de
 });
 
 test('a deletion that could not be loaded is loaded again soon', async () => {
-  expectWarnings(/\[Inbox\] not read/);
+  expectWarnings(/\[Inbox\] could not load changes/);
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await bela.opens(chat);

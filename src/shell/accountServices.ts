@@ -31,7 +31,7 @@ export function startAccountServices(
   const endBackups = startBackups(userId, open);
   callService.start();
   userChannel.start(userId);
-  restartWhenDamaged(userId).catch((error) => console.warn('[Database] not mended:', error));
+  restartWhenDamaged(userId).catch((error) => console.warn('[Database] repair failed:', error));
   void loadChoices();
   const endJoining = userChannel.onJoin(loadChoices);
   void forgetStoredTexts();

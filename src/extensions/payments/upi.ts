@@ -7,7 +7,7 @@ import {
   MIN_PAYMENT_PAISE,
   PAYMENT_REFERENCE,
 } from '@/messages/cards/paymentCard';
-import { withoutHalves } from '@/messages/format/untrusted';
+import { withoutLoneSurrogates } from '@/messages/format/untrusted';
 
 export type TypedAmount = { ok: true; paise: number } | { ok: false; error: string };
 
@@ -51,7 +51,9 @@ export function normalizeVpa(text: string): string | null {
 }
 
 export const sanitizeUpiText = (text: string, maxLength: number): string =>
-  withoutHalves(text.replace(FORBIDDEN, ' ').replace(/\s+/g, ' ').trim().slice(0, maxLength));
+  withoutLoneSurrogates(
+    text.replace(FORBIDDEN, ' ').replace(/\s+/g, ' ').trim().slice(0, maxLength),
+  );
 
 /** Creates the reference under which the payer's bank lists the payment. */
 export function generatePaymentRef(randomBytes: (length: number) => Uint8Array): string {

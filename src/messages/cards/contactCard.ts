@@ -1,5 +1,5 @@
 import type { ContactCard } from '@/core/storage/messageExt';
-import { isObject, isText, trimmedTextOf, withoutHalves } from '../format/untrusted';
+import { isObject, isText, trimmedTextOf, withoutLoneSurrogates } from '../format/untrusted';
 
 const MAX_ENTRIES = 5;
 const PHONE = /^\+?\d[\d ()./-]{2,30}$/;
@@ -40,7 +40,7 @@ function entriesOf(value: unknown, maxLength: number, pattern: RegExp): string[]
   if (!Array.isArray(value)) return [];
   return value
     .filter((entry) => isText(entry, maxLength))
-    .map((entry) => withoutHalves(entry).trim())
+    .map((entry) => withoutLoneSurrogates(entry).trim())
     .filter((entry) => pattern.test(entry))
     .slice(0, MAX_ENTRIES);
 }

@@ -39,10 +39,11 @@ export const textOf = (value: unknown, maxLength: number): string | undefined =>
   (isText(value, maxLength) && value) || undefined;
 
 export const trimmedTextOf = (value: unknown, maxLength: number): string | undefined =>
-  typeof value === 'string' ? textOf(withoutHalves(value).trim(), maxLength) : undefined;
+  typeof value === 'string' ? textOf(withoutLoneSurrogates(value).trim(), maxLength) : undefined;
 
 /** Removes lone surrogates. JSON can contain them, but `encodeURIComponent` throws on them. */
-export const withoutHalves = (text: string): string => text.replace(/[\ud800-\udfff]/gu, '');
+export const withoutLoneSurrogates = (text: string): string =>
+  text.replace(/[\ud800-\udfff]/gu, '');
 
 export const timeOf = (value: unknown): string | undefined =>
   isText(value, MAX_TIME_LENGTH) && !Number.isNaN(toMillis(value)) ? toIso(value) : undefined;

@@ -236,14 +236,14 @@ async function catchUp(): Promise<void> {
   const failures = outcomes.flatMap((one) => (one.status === 'rejected' ? one.reason : []));
   write(() => ({ isDeviceFull: failures.some(isDeviceFull) }));
   if (failures.length > 0) {
-    console.warn('[ChatsStore] not all could be read:', failures[0].message);
+    console.warn('[ChatsStore] sync failed:', failures[0].message);
     loadSoon();
   } else {
     retryMs = FIRST_RETRY_MS;
     // Not awaited, because it waits for messages that are being sent.
     messageRepository
       .resumeSending(session)
-      .catch((error) => console.warn('[ChatsStore] sending not resumed:', error.message));
+      .catch((error) => console.warn('[ChatsStore] could not resume sending:', error.message));
   }
   await useChatsStore.getState().refreshLocal();
   await unarchiveWhereDue();

@@ -92,7 +92,7 @@ test('a chat continues after more expired messages than the key chain can skip',
 });
 
 test('a message that fails again and again does not block others', async () => {
-  expectWarnings(/passed over/);
+  expectWarnings(/gave up on an unreadable message/);
   const [asha, bela] = [await person('asha'), await person('bela')];
   const [direct, group] = [await asha.startsChat(bela), await asha.startsGroup('Trip', bela)];
   await bela.phone.app.databaseService.withConnection((database) =>

@@ -108,7 +108,10 @@ export class CatchUp {
       }
       if (!row || this.#countTry(row.id) < MAX_TRIES) throw error;
       await this.#store(session, names, [{ row, failure: decryptFailureText(error) }]);
-      console.warn('[MessageRepository] message passed over:', (error as Error).message);
+      console.warn(
+        '[MessageRepository] gave up on an unreadable message:',
+        (error as Error).message,
+      );
     }
   }
 

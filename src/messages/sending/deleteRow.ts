@@ -11,5 +11,5 @@ export async function deleteRow(id: string): Promise<void> {
  */
 export const takeBack = (id: string): Promise<void> =>
   deleteRow(id).catch((error) =>
-    console.warn('[MessageRepository] message not taken back:', error.message),
+    console.warn('[MessageRepository] could not delete a message for everyone:', error.message),
   );

@@ -40,4 +40,4 @@ export function showOngoingCall({ title, text }: { title: string; text: string }
 }
 
 const complain = (error: Error) =>
-  console.warn('[Android] work in the background may stop:', error.message);
+  console.warn('[Android] could not update the call notification:', error.message);

@@ -83,7 +83,7 @@ export const mediaAdapter: MediaAdapter = {
 function pictureOf(stream: native.MediaStream): MediaStreamTrack {
   const [track] = stream.getVideoTracks();
   stream.release(false);
-  if (!track) throw new Error('There is no picture');
+  if (!track) throw new Error('The stream has no video track');
   return standard(track);
 }
 

@@ -42,6 +42,6 @@ export const mediaAdapter: phone.MediaAdapter = {
 
 async function openCamera(video: MediaTrackConstraints): Promise<MediaStreamTrack> {
   const [track] = (await navigator.mediaDevices.getUserMedia({ video })).getVideoTracks();
-  if (!track) throw new Error('There is no picture');
+  if (!track) throw new Error('The camera has no video track');
   return track;
 }

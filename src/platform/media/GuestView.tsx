@@ -46,7 +46,7 @@ export function GuestView(props: GuestViewProps): ReactNode {
       await HaluDevice.confineWebView(nativeView(frame.current));
       setConfined(true);
     } catch (error) {
-      console.warn('[GuestView] the page stays out:', error);
+      console.warn('[GuestView] page not loaded, could not restrict its web view:', error);
     }
   }
 

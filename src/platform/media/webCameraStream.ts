@@ -21,7 +21,7 @@ export async function takePhoto(view: HTMLVideoElement): Promise<PickedFile> {
   const photo = await new Promise<Blob | null>((resolve) =>
     canvas.toBlob(resolve, 'image/jpeg', 0.9),
   );
-  if (!photo) throw new Error('The camera gives no picture');
+  if (!photo) throw new Error('Could not take a photo from the camera');
   return { ...fileOf(photo), isVideo: false, width, height };
 }
 
@@ -39,7 +39,7 @@ export function startFilm(view: HTMLVideoElement, stream: MediaStream): () => Pr
     recorder.stop();
     const { videoWidth: width, videoHeight: height } = view;
     const content = await film;
-    if (content.size === 0) throw new Error('The film is empty');
+    if (content.size === 0) throw new Error('The recorded video is empty');
     return { ...fileOf(content), isVideo: true, width, height, durationMs };
   };
 }

@@ -81,7 +81,9 @@ function promptIfOwed(): void {
  */
 function hideFromRecentApps(isHidden: boolean): void {
   const changing = isHidden ? preventScreenCapture('app-lock') : allowScreenCapture('app-lock');
-  changing.catch((error) => console.warn('[AppLock] recent apps not told:', error));
+  changing.catch((error) =>
+    console.warn('[AppLock] could not change screenshot protection:', error),
+  );
 }
 
 const isLocked = () => useCover.getState().cover === 'lock';

@@ -1,5 +1,5 @@
 /** Returns a random item. Not random enough for secrets. */
-export const anyOf = <Item>(items: readonly [Item, ...Item[]]): Item =>
+export const randomItem = <Item>(items: readonly [Item, ...Item[]]): Item =>
   items[Math.floor(Math.random() * items.length)] ?? items[0];
 
 export const between = (least: number, most: number): number =>

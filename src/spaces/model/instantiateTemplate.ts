@@ -1,6 +1,6 @@
 import { generateUUID } from '@/core/backend';
 import { cleanName } from '@/core/cleanName';
-import { anyOf } from './chance';
+import { randomItem } from './chance';
 import { DEFAULT_BITRATE, FOR_ROLE, newForumTags, type SpaceChannel } from './channel';
 import type { Space, SpaceMember, SpaceMode, SpaceRole } from './space';
 import { getTemplate, SPACE_ACCENTS, type SpaceTemplate, type TemplateChannel } from './templates';
@@ -44,7 +44,7 @@ export function instantiateTemplate(input: TemplateInput): TemplateInstance {
     name: cleanName(input.name),
     description: null,
     iconUrl: input.iconUrl ?? null,
-    accent: input.accent ?? anyOf(SPACE_ACCENTS),
+    accent: input.accent ?? randomItem(SPACE_ACCENTS),
     mode: input.mode ?? template.defaultMode,
     isDiscoverable: false,
     verificationLevel: 0,

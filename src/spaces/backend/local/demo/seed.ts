@@ -1,5 +1,5 @@
 import { generateUUID } from '@/core/backend';
-import { anyOf, between } from '../../../model/chance';
+import { between, randomItem } from '../../../model/chance';
 import type { SpaceChannel } from '../../../model/channel';
 import { messageOf, type ReadState, readUpTo, type SpaceMessage } from '../../../model/message';
 import { addSpace, emptyDb, type LocalSpacesDb, postMessage } from '../localDb';
@@ -76,7 +76,7 @@ function addPost(db: LocalSpacesDb, seeded: SeededSpace, post: DemoForumPost, no
     (userId) => userId !== post.author && seeded.members.some((member) => member.userId === userId),
   );
   const replies = post.replies.map((text, index) =>
-    messageAt(index + 1, anyOf([KABIR, ...helpers]), text),
+    messageAt(index + 1, randomItem([KABIR, ...helpers]), text),
   );
 
   db.messages[channelId] = [starter, ...replies];

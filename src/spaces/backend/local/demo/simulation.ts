@@ -1,4 +1,4 @@
-import { anyOf, between, happens } from '../../../model/chance';
+import { between, happens, randomItem } from '../../../model/chance';
 import type { SpaceChannel } from '../../../model/channel';
 import { type SpaceMessage, withMention, withReactionToggled } from '../../../model/message';
 import { P } from '../../../model/permissions';
@@ -45,7 +45,7 @@ export function startSimulation(local: LocalSpaces): Simulation {
       const channel = local.findChannel(channelId);
       const [first, ...more] = whoCanReply(local, channel);
       if (!first) return;
-      const userId = anyOf([first, ...more]);
+      const userId = randomItem([first, ...more]);
       later(between(700, 1600), () => local.listeners.emit({ type: 'typing', channelId, userId }));
       later(between(2600, 4800), () => reply(local, channel, userId, content));
     },
@@ -88,7 +88,7 @@ function reply(local: LocalSpaces, channel: SpaceChannel, authorId: string, to: 
   const mentionsMe = to.includes('?') && happens(0.5);
   const message = local.newMessage(channel, {
     authorId,
-    content: `${mentionsMe ? `<@${me}> ` : ''}${anyOf(CANNED_REPLIES)}`,
+    content: `${mentionsMe ? `<@${me}> ` : ''}${randomItem(CANNED_REPLIES)}`,
     mentions: mentionsMe ? [me] : [],
   });
   postMessage(db, channel, message);
@@ -100,7 +100,7 @@ function reply(local: LocalSpaces, channel: SpaceChannel, authorId: string, to: 
 
 function react(local: LocalSpaces, channel: SpaceChannel, userId: string): void {
   const mine = local.messages(channel.id).findLast(({ authorId }) => authorId === local.me);
-  const emoji = anyOf(REACTIONS);
+  const emoji = randomItem(REACTIONS);
   if (
     !mine ||
     mine.reactions.find((reaction) => reaction.emoji === emoji)?.userIds.includes(userId)
