@@ -23,7 +23,7 @@ const runApp: (globals: ReturnType<Run['globals']>, exports: object) => App = cr
 const RECONNECT_MS = 5000;
 /** The timeouts after which the app gives up a request and an upload. */
 const ANSWER_LIMITS_MS = [20_000, 60_000];
-const LINE_LOST =
+const CONNECTION_LOST =
   /fetch failed|network request failed|socket closed|transport failure|failed to send a request|: (undefined)?$/i;
 /** Errors of work that is still running when somebody signs out. */
 export const ACCOUNT_GONE =
@@ -129,7 +129,7 @@ export class Device {
 
   setNetwork(network: Network) {
     this.network = network;
-    if (network !== online) allowWarnings(LINE_LOST);
+    if (network !== online) allowWarnings(CONNECTION_LOST);
     if (NO_SOCKETS.has(network)) this.#run.closeSockets();
     if (network === online) setTimeout(() => this.#run.fireTimersDueWithin(RECONNECT_MS), 20);
   }

@@ -51,11 +51,11 @@ export const mediaAdapter: MediaAdapter = {
   },
 
   getCamera: async (facingMode) =>
-    pictureOf(await native.mediaDevices.getUserMedia({ video: { ...PICTURE, facingMode } })),
+    videoTrackOf(await native.mediaDevices.getUserMedia({ video: { ...PICTURE, facingMode } })),
 
   async getScreen() {
     try {
-      return pictureOf(await native.mediaDevices.getDisplayMedia({}));
+      return videoTrackOf(await native.mediaDevices.getDisplayMedia({}));
     } catch (error) {
       if ((error as Error).message === 'NotAllowedError') return null;
       throw error;
@@ -80,7 +80,7 @@ export const mediaAdapter: MediaAdapter = {
   createPeer: (config) => standard(new native.RTCPeerConnection(config as object)),
 };
 
-function pictureOf(stream: native.MediaStream): MediaStreamTrack {
+function videoTrackOf(stream: native.MediaStream): MediaStreamTrack {
   const [track] = stream.getVideoTracks();
   stream.release(false);
   if (!track) throw new Error('The stream has no video track');
