@@ -17,7 +17,7 @@ const CHATS = inSources(
   'routes/(tabs)/chats.tsx',
   'shell/ScreenRail.tsx',
 );
-const CHAT = inSources('chat/openChat/ChatThread.tsx', 'routes/chat/[id].tsx');
+const CHAT = inSources('routes/chat/[id].tsx');
 const AFTER_CHATS = inSources(
   'routes/(tabs)/calls.tsx',
   'routes/(tabs)/contacts.tsx',
