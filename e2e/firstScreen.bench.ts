@@ -56,7 +56,7 @@ export async function bench(): Promise<BenchRow[]> {
     ),
     await compare(
       'first screen at 1.6 Mbit/s and 150 ms, beside an empty page',
-      2.5,
+      2,
       () => open(empty.address, 'Nothing', MOBILE_LINE),
       () => open(site, FIRST_WORDS, MOBILE_LINE),
       3,
