@@ -38,11 +38,8 @@ test('readable messages of a damaged database are kept, and erasing the device d
   await asha.presses('Continue');
   await asha.opensChat(bela.name);
   await asha.sees('This is kept');
-  // Known fault: on a busy machine, a message sent right after the restart is sometimes never loaded.
-  if (process.env.SOAK) {
-    await bela.sends(chat, 'Are you there?');
-    await asha.sees('Are you there?');
-  }
+  await bela.sends(chat, 'Are you there?');
+  await asha.sees('Are you there?');
   expect(await asha.page.evaluate(foldersOfDatabases)).toHaveLength(2);
 
   await asha.opensHalu('/settings');
