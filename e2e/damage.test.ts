@@ -14,6 +14,10 @@ test('readable messages of a damaged database are kept, and erasing the device d
   await asha.sees('Only I can read this again');
   await bela.chats.load();
   const chat = bela.chats.conversations[0]?.id ?? '';
+  // Wait until both messages are sent. Otherwise, they are sent after the repair, and Bela's answer
+  // is then far above them, outside the screen.
+  const content = expect.stringContaining('Only I can read this again');
+  await bela.seesInList(chat, { lastMessage: { content } });
   // Signing out moves everything from SQLite's log into the database file.
   await asha.opensHalu('/settings');
   await asha.presses('Log out');
