@@ -232,6 +232,7 @@ begin
     with older as materialized (
       select * from public.space_messages
       where space_id = p_space and created_at <= v_since and (v_has_word or p_from is not null)
+        and content is not null -- Without this condition, the planner can't use the index.
         and (not v_has_word or lower(coalesce(normalized_content, content)) like v_pattern)
         and (p_from is null or author_id = any (v_authors))
     )
