@@ -87,7 +87,8 @@ test('a photo from the camera is kept until it is sent or discarded, or its chat
   await takesPhoto();
   expect(sendMediaMessage).toHaveBeenCalledOnce();
   expect(kept()).toBe(1);
-  answers('Retry');
+  // The last button retries, as for all other files.
+  vi.mocked(showDialog).mockImplementationOnce(async ({ buttons }) => buttons.at(-1) ?? null);
   answers('Discard');
   opensChat();
   await act(() => vi.waitFor(() => expect(kept()).toBe(0)));

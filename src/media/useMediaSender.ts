@@ -110,11 +110,11 @@ async function wantsRetry(picked: PickedMedia, text: string): Promise<boolean> {
   const title = t('thread.uploadFailed');
   if (!isKeptCameraFile(picked)) return confirmAction(title, text, t('common.retry'));
   // "Later" is first, because a browser focuses the first button. The person may be typing, and the
-  // next space would press it.
+  // next space would press it. "Retry" is last, where it is for all other files.
   const later: DialogButton = { label: t('thread.retryLater'), style: 'cancel' };
-  const retry: DialogButton = { label: t('common.retry') };
   const discard: DialogButton = { label: t('thread.discardFile'), style: 'destructive' };
-  const pressed = await showDialog({ title, message: text, buttons: [later, retry, discard] });
+  const retry: DialogButton = { label: t('common.retry') };
+  const pressed = await showDialog({ title, message: text, buttons: [later, discard, retry] });
   // Otherwise the file is kept, and the person is asked again when the chat is next opened.
   if (pressed === discard) await discardCameraFile(picked);
   return pressed === retry;
