@@ -173,6 +173,19 @@ test('scrolling up requests no messages from the backend that were imported or c
   expect([pages, known]).toEqual([2, [{ since: '' }, oldest]]);
 });
 
+test('an import never brings back older privacy settings, not even for a moment', async () => {
+  const [asha] = await people('asha');
+  const snapshot = await snapshotOf(asha);
+  await asha.phone.app.updatePrivacySettings({ showOnline: false });
+  const tablet = await asha.takesTablet();
+  const { getState, subscribe } = tablet.phone.app.useSettingsStore;
+  await expect.poll(() => getState().showOnline).toBe(false);
+  const shown: boolean[] = [];
+  subscribe(({ showOnline }) => shown.push(showOnline));
+  await imports(tablet, snapshot);
+  expect(shown).not.toContain(true);
+});
+
 test('a row that cannot be stored undoes the whole import', async () => {
   const [asha, bela] = await people('asha', 'bela');
   await remembers(asha, await asha.startsChat(bela), 3000);

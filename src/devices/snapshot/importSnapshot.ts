@@ -1,5 +1,5 @@
 import { isSignedIn, type SessionSnapshot } from '@/core/auth/session';
-import { loadPrivacySettings } from '@/core/settings/privacyService';
+import { DEFAULT_PRIVACY } from '@/core/settings/privacyRules';
 import { useSettingsStore } from '@/core/settings/settingsStore';
 import { slices } from '@/core/slices';
 import { memberNames, useChatsStore } from '@/messages/list/chatsStore';
@@ -44,8 +44,7 @@ export async function importSnapshot(
   await adoptProtectedChats(await databaseOf(session), protectedChats);
   await loadWhatCameAfter(session, createdAt);
   if (!isSignedIn(session.userId)) return rows;
-  // The account's privacy settings are newer than those in the snapshot.
-  await Promise.all([load(), loadPrivacySettings()]);
+  await load();
   return rows;
 }
 
@@ -78,10 +77,11 @@ async function loadWhatCameAfter(session: SessionSnapshot, createdAt: string): P
   }
 }
 
+/** Leaves out the privacy settings, because the account has newer ones. */
 function mergeSettings(settings: NonNullable<TransferSnapshot['settings']>): void {
   const current = new Map(Object.entries(useSettingsStore.getState()));
   const fitting = Object.entries(settings).filter(
-    ([name, value]) => typeof value === typeof current.get(name),
+    ([name, value]) => !(name in DEFAULT_PRIVACY) && typeof value === typeof current.get(name),
   );
   useSettingsStore.getState().set(Object.fromEntries(fitting));
 }
