@@ -12,7 +12,6 @@ import {
 } from '@/core/storage/messageRows';
 import type { Connection, Database } from '@/platform/storage/database';
 
-/** Statements on stored messages, for use inside a transaction. They throw when they fail. */
 /**
  * Returns a page and one more message, which shows that there are older ones. Oldest first. Starts
  * at `since`, because messages may be missing before that.
