@@ -55,10 +55,10 @@ test('lists of 200 chats and contacts draw only the visible rows, also while ano
   await asha.sees('Somebody');
 });
 
-test("new messages don't move the rows of a chat list that is scrolled down", async () => {
+test('new messages appear at the top of the chat list, but move no rows once it is scrolled down', async () => {
   const asha = await visitor('asha');
   await asha.signsUp();
-  const [bela, dev] = await people('bela', 'dev');
+  const [bela, dev, eva] = await people('bela', 'dev', 'eva');
   const id = await idOf(asha, bela);
   await writes(bela, asha, 'Hello');
   await makeChats(id, 25);
@@ -66,7 +66,16 @@ test("new messages don't move the rows of a chat list that is scrolled down", as
   await makeChats(id, 10);
   await asha.opensHalu();
   await asha.sees('Chats, 2 unread');
+  const placeOf = async (chat: string) => (await rowOf(asha, chat).boundingBox())?.y ?? 0;
+  const top = await placeOf('Somebody 10');
   await asha.page.mouse.move(200, 500);
+  // The top chat is still visible after scrolling this little.
+  await asha.page.mouse.wheel(0, 20);
+  await expect.poll(() => placeOf('Somebody 10')).toBe(top - 20);
+  await writes(eva, asha, 'Hello');
+  await asha.sees('Chats, 3 unread');
+  expect(await placeOf('eva')).toBe(top - 20);
+
   await asha.page.mouse.wheel(0, 500);
   await rowOf(asha, 'dev').evaluate((row) => row.scrollIntoView({ block: 'start' }));
 
@@ -78,10 +87,10 @@ test("new messages don't move the rows of a chat list that is scrolled down", as
   expect(chat).toContain('Somebody');
   // Bela's chat is below the visible rows, and Dev's is the first visible one.
   await writes(bela, asha, 'Are you there?');
-  await asha.sees('Chats, 3 unread');
+  await asha.sees('Chats, 4 unread');
   expect(await chatUnderFinger()).toBe(chat);
   await writes(dev, asha, 'Are you there?');
-  await asha.sees('Chats, 4 unread');
+  await asha.sees('Chats, 5 unread');
   expect(await chatUnderFinger()).toBe(chat);
 });
 

@@ -3,8 +3,8 @@ import { useEffect, useRef } from 'react';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 
 /**
- * Props for the list of chats. While it is scrolled, its rows stay in place when a chat moves to
- * the top. Otherwise a tap could open another chat.
+ * Props for the list of chats. While its top chat is out of sight, the rows stay in place when a
+ * chat moves to the top. Otherwise a tap could open another chat.
  *
  * @param view identifies the search and the filter; when it changes, the rows may move
  */
@@ -21,7 +21,7 @@ export function useSteadyRows(chats: ConversationRecord[], view = '') {
       data: true,
       // Unchanged chats only, because the list would follow the chat that moves to the top.
       shouldRestorePosition: (chat: ConversationRecord) =>
-        (list.current?.getState().scroll ?? 0) > 0 &&
+        (list.current?.getState().start ?? 0) > 0 &&
         drawn.current.view === view &&
         drawn.current.chats.includes(chat),
     },
