@@ -74,6 +74,24 @@ test.for([
   },
 );
 
+test.each(['halu', 'drive'])(
+  'whichever response is lost, backing up to "%s" and downloading the backup end',
+  async (place) => {
+    const { asha, app, recoveryKey } = await withHistory(10);
+    if (place === 'drive') await choosesDrive(asha);
+    await app.backups.setupBackup(asha.id, { recoveryKey });
+    const ignored = () => {};
+    for (const work of [
+      () => app.backups.runBackup(asha.id).catch(ignored),
+      () => app.downloadBackup(asha.id).catch(ignored),
+    ]) {
+      let lost = 0;
+      while (await asha.phone.losesAnswer(lost, work)) lost++;
+      expect(lost).toBeGreaterThan(2);
+    }
+  },
+);
+
 test('a full or disconnected Drive is reported, and no failure deletes the last backup', async () => {
   const { asha, app, chat, recoveryKey } = await withHistory(10);
   await choosesDrive(asha);

@@ -2,6 +2,7 @@ import { loadGoogleTokens, removeGoogleTokens, saveGoogleTokens } from '@/core/a
 import { isSignedIn } from '@/core/auth/session';
 import { untilSignOut } from '@/core/auth/signOutSteps';
 import { supabase } from '@/core/backend';
+import { fetchInTime } from '@/core/backendFetch';
 import { functionError } from '@/media/functionError';
 import { BackupError } from '../format/backupError';
 
@@ -35,14 +36,12 @@ export async function driveFetch(
   address: string,
   init: RequestInit & { headers?: Record<string, string> } = {},
 ): Promise<Response> {
-  const send = (token: string) => {
-    // The tokens stay on the device after signing out, and would still work.
-    if (!isSignedIn(userId)) throw new Error('Not signed in');
-    const headers = { ...init.headers, authorization: `Bearer ${token}` };
-    return fetch(address, { ...init, headers, signal: untilSignOut() });
+  const send = async (wasRefused = false) => {
+    const headers = { ...init.headers, ...(await authorization(userId, wasRefused)) };
+    return fetchInTime(address, { ...init, headers, signal: untilSignOut() });
   };
-  const first = await send(await accessToken(userId));
-  const response = first.status === 401 ? await send(await accessToken(userId, true)) : first;
+  const first = await send();
+  const response = first.status === 401 ? await send(true) : first;
   if (response.status !== 401 && response.status !== 403) return response;
 
   // A response without JSON has no reason.
@@ -58,7 +57,15 @@ export async function driveFetch(
   );
 }
 
-async function accessToken(userId: string, wasRefused = false): Promise<string> {
+/** Returns the header for a request in the person's name. */
+export async function authorization(userId: string, wasRefused = false) {
+  const token = await accessToken(userId, wasRefused);
+  // The tokens stay on the device after signing out, and would still work.
+  if (!isSignedIn(userId)) throw new Error('Not signed in');
+  return { authorization: `Bearer ${token}` };
+}
+
+async function accessToken(userId: string, wasRefused: boolean): Promise<string> {
   const tokens = await loadGoogleTokens(userId);
   if (!tokens) throw new DriveNotConnectedError();
   if (!wasRefused && tokens.expiresAt > Date.now()) return tokens.accessToken;

@@ -2,7 +2,8 @@ import { SUPABASE_URL } from '@/core/backend';
 import { tx } from '@/i18n/phrases';
 import { compareDesc } from '@/messages/format/times';
 import { type BackupPlace, NoBackupError } from './backupPlace';
-import { driveFetch, isDriveConnected } from './driveAccess';
+import { downloadBytes } from './downloadBytes';
+import { authorization, driveFetch, isDriveConnected } from './driveAccess';
 
 export const DRIVE_BACKUP_NAME = 'halu-backup.bin';
 
@@ -40,12 +41,8 @@ export const googleDrive: BackupPlace = {
   async download(userId) {
     const file = await findBackup(userId);
     if (!file) throw new NoBackupError('No backup found in your Google Drive.');
-    const response = await driveFetch(userId, `${FILES}/${file.id}?alt=media`, {
-      cache: 'no-store',
-    });
-    const { ok, status } = response;
-    if (!ok) throw new Error(tx('Download from Google Drive failed ({{status}})', { status }));
-    return new Uint8Array(await response.arrayBuffer());
+    const refusal = 'Download from Google Drive failed ({{status}})';
+    return downloadBytes(`${FILES}/${file.id}?alt=media`, refusal, await authorization(userId));
   },
 
   async remove(userId) {

@@ -1,7 +1,7 @@
-import { untilSignOut } from '@/core/auth/signOutSteps';
 import { friendlyError, supabase } from '@/core/backend';
 import { tx } from '@/i18n/phrases';
 import { type BackupPlace, NoBackupError } from './backupPlace';
+import { downloadBytes } from './downloadBytes';
 
 export const BACKUP_BUCKET = 'halu-backups';
 const FILE = 'backup.bin';
@@ -33,10 +33,7 @@ export const haluCloud: BackupPlace = {
     const { data, error } = await bucket().createSignedUrl(backupPath(userId), ADDRESS_LIFE_S);
     if (error?.statusCode === '404') throw new NoBackupError('No backup found for this account.');
     if (error) throw error;
-    const response = await fetch(data.signedUrl, { cache: 'no-store', signal: untilSignOut() });
-    const { ok, status } = response;
-    if (!ok) throw new Error(tx('Download failed ({{status}})', { status }));
-    return new Uint8Array(await response.arrayBuffer());
+    return downloadBytes(data.signedUrl, 'Download failed ({{status}})');
   },
 
   async remove(userId) {

@@ -36,6 +36,8 @@ export async function upload(
 export interface DownloadOptions extends TransferOptions {
   /** The download of a larger file stops and fails with status 413. */
   maxBytes?: number;
+  /** For a file that can change under the same address. Phones never cache downloads. */
+  cache?: 'no-store';
 }
 
 /** Fails with an `HttpError` if the server refuses. A failed download leaves no file. */

@@ -32,8 +32,8 @@ export const upload: typeof phone.upload = (url, file, options = {}) =>
 
 export const download: typeof phone.download = (url, target, options = {}) =>
   inTime(DOWNLOAD_LIMIT_MS, options.signal, async (signal, restart) => {
-    const { headers, onProgress, maxBytes = Number.POSITIVE_INFINITY } = options;
-    const response = await fetch(url, { headers, signal });
+    const { headers, onProgress, maxBytes = Number.POSITIVE_INFINITY, cache } = options;
+    const response = await fetch(url, { headers, signal, cache });
     if (!response.ok) throw new HttpError(response.status);
     const total = Number(response.headers.get('content-length'));
     const reader = response.body?.getReader();
