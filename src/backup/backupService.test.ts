@@ -226,9 +226,10 @@ test('if the app ends right after a restore has imported the chats, backup is on
   const { phone } = tablet;
   const file = await phone.app.downloadBackup(asha.id);
   const end = vi.fn();
-  // Without a connection, the last step takes long.
+  // On a dead connection, the last step takes long.
+  const dead = () => new Promise<never>(() => {});
   void phone.app.backups
-    .restoreBackup(asha.id, file, { recoveryKey }, (done) => done < 1 || phone.setNetwork(offline))
+    .restoreBackup(asha.id, file, { recoveryKey }, (done) => done < 1 || phone.setNetwork(dead))
     .finally(end);
   const { backupStatus } = phone.app;
   await expect.poll(() => backupStatus(asha.id).methods).toEqual(['recovery']);
