@@ -83,9 +83,9 @@ create index space_files_channel_id on public.space_files (channel_id);
 create index space_files_object on public.space_files (object);
 alter table public.space_files enable row level security;
 
--- Returns the newest files and folders, at most 1,000. Files that were shared in a channel are listed
--- only for members who can read them there, and are left out first. Folders cost no upload, so only the
--- newest 500 come before the files.
+-- Returns at most 1,000 files and folders. If there are more, each member's newest ones come first, so that
+-- nobody can hide the files of others behind their own. Files that were shared in a channel are listed only
+-- for members who can read them there, and are left out first.
 create function public.space_list_files(p_space uuid) returns setof public.space_files
 language sql stable security definer set search_path = '' as $$
   select * from (
@@ -94,8 +94,11 @@ language sql stable security definer set search_path = '' as $$
     where (select public.space_rank(p_space) >= 0) and space_id = p_space
       and (channel_id is null or created_at >= mine.since)
     order by
-      is_folder and row_number() over (partition by is_folder order by created_at desc) <= 500 desc,
-      is_folder, channel_id is null desc, created_at desc
+      channel_id is null desc,
+      row_number() over (
+        partition by channel_id is null, uploader_id, is_folder order by created_at desc
+      ),
+      created_at desc
     limit 1000
   ) listed
   order by created_at desc

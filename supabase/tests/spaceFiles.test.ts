@@ -9,13 +9,14 @@ const sql = <Row>(text: string, values?: unknown[]) =>
 
 const PHOTO = { p_name: 'photo', p_url: 'https://files.invalid/photo', p_size: 5 };
 
-test('a thousand empty folders of one member hide no files, and a member can create 100 folders a day', async () => {
+test('thousands of files and empty folders of one member hide no others, and a member can create 100 folders a day', async () => {
   const [owner, member] = await senders(backend, 'owner', 'member');
   const { id } = await makeSpace(owner, 'community', member);
   const photo = await addFile(owner, id, PHOTO);
   await sql(
-    `insert into public.space_files (space_id, uploader_id, is_folder, name)
-     select $1, $2, true, 'empty' from generate_series(1, 1000)`,
+    `insert into public.space_files (space_id, uploader_id, is_folder, name, url)
+     select $1, $2, url is null, 'junk', url
+     from generate_series(1, 1000), unnest(array[null, 'https://files.invalid/junk']) url`,
     [id, member.id],
   );
   expect(await owner.call('space_list_files', { p_space: id })).toContainEqual(photo);
