@@ -450,12 +450,21 @@ grant select on public.space_audit_log to authenticated;
 create policy "auditors read" on public.space_audit_log for select to authenticated
   using (space_id = any (array(select public.my_space_ids_with('VIEW_AUDIT_LOG'))));
 
+-- `p_is_routine` is for actions that every member can repeat, such as creating an invite. Of each of them,
+-- only ten an hour are logged for one person. Otherwise one member could push everything else out of the
+-- newest 200 entries, which the app shows.
 create function public.space_audit(
-  p_space uuid, p_action text, p_summary text, p_target uuid default null, p_reason text default null
+  p_space uuid, p_action text, p_summary text, p_target uuid default null, p_reason text default null,
+  p_is_routine boolean default false
 ) returns void
 language sql set search_path = '' as $$
   insert into public.space_audit_log (space_id, actor_id, action, summary, target_id, reason)
-  values (p_space, public.my_id(), p_action, p_summary, p_target, left(p_reason, 512))
+  select p_space, public.my_id(), p_action, p_summary, p_target, left(p_reason, 512)
+  where not p_is_routine or 10 > (
+    select count(*) from public.space_audit_log
+    where space_id = p_space and created_at > now() - interval '1 hour'
+      and actor_id = public.my_id() and action = p_action
+  )
 $$;
 
 create function public.space_name_of(p_user uuid) returns text

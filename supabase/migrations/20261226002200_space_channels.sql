@@ -152,13 +152,11 @@ declare
   v_patch jsonb := coalesce(
     (select jsonb_object_agg(key, value) from jsonb_each(p_patch) where key = any (v_keys)), '{}'
   );
-begin
   -- Members may rename threads that they started. Locking one needs the right to manage it.
-  if v_channel.owner_id is distinct from public.my_id() or v_patch ? 'locked'
-    or not public.space_may(v_channel, 'VIEW_CHANNEL')
-  then
-    perform public.space_require_managing(v_channel);
-  end if;
+  v_is_own boolean := coalesce(v_channel.owner_id = public.my_id(), false) and not v_patch ? 'locked'
+    and public.space_may(v_channel, 'VIEW_CHANNEL');
+begin
+  if not v_is_own then perform public.space_require_managing(v_channel); end if;
   perform public.space_require_no_timeout(v_channel.space_id);
   perform public.insist(
     not v_patch ? 'name' or public.trimmed(v_patch ->> 'name') is not null, 'Channel name is required.'
@@ -176,7 +174,8 @@ begin
   where id = p_channel returning * into v_channel;
   perform public.space_audit(
     v_channel.space_id, 'CHANNEL_UPDATE',
-    format('updated #%s (%s)', v_channel.name, public.keys_among(v_patch, variadic v_keys)), p_channel
+    format('updated #%s (%s)', v_channel.name, public.keys_among(v_patch, variadic v_keys)), p_channel,
+    p_is_routine => v_is_own
   );
 end $$;
 grant execute on function public.space_update_channel to authenticated;

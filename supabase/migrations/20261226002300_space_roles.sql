@@ -170,6 +170,7 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v_held uuid[];
   v_role public.space_roles;
+  v_is_routine boolean := p_user = public.my_id();
 begin
   perform public.space_begin(p_space);
   perform public.space_require_member_of(p_space, p_user);
@@ -189,12 +190,14 @@ begin
       v_role.self_assignable and p_user = public.my_id() or public.space_may_manage(v_role),
       format('You can''t assign or remove %s.', v_role.name)
     );
+    v_is_routine := v_is_routine and v_role.self_assignable;
   end loop;
   if not found then return; end if;
 
   update public.space_members set role_ids = p_roles where space_id = p_space and user_id = p_user;
   perform public.space_audit(
-    p_space, 'MEMBER_ROLE_UPDATE', 'updated roles for ' || public.space_name_of(p_user), p_user
+    p_space, 'MEMBER_ROLE_UPDATE', 'updated roles for ' || public.space_name_of(p_user), p_user,
+    p_is_routine => v_is_routine
   );
   perform public.space_tell_member(p_space, p_user);
   perform public.space_tell_people(p_space, array[p_user], 'refresh');

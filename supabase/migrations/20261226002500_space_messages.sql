@@ -716,7 +716,7 @@ begin
   if found then perform public.space_hint(p_parent, array[p_from]); end if;
   perform public.space_audit(
     v_parent.space_id, 'THREAD_CREATE',
-    format('created thread %s in #%s', v_thread.name, v_parent.name), v_thread.id
+    format('created thread %s in #%s', v_thread.name, v_parent.name), v_thread.id, p_is_routine => true
   );
   if coalesce(p_content, p_ciphertext) is not null then
     perform public.space_send_message(

@@ -97,7 +97,7 @@ begin
     p_space, p_channel, public.my_id(), p_max_uses, p_max_age
   from generate_series(0, 7) n
   returning * into v_invite;
-  perform public.space_audit(p_space, 'INVITE_CREATE', 'created invite ' || v_invite.code);
+  perform public.space_audit(p_space, 'INVITE_CREATE', 'created invite ' || v_invite.code, p_is_routine => true);
   return to_json(v_invite);
 end $$;
 grant execute on function public.space_create_invite to authenticated;
@@ -114,7 +114,10 @@ begin
   if v_invite.inviter_id is distinct from public.my_id() then
     perform public.space_require(v_invite.space_id, 'MANAGE_SPACE');
   end if;
-  perform public.space_audit(v_invite.space_id, 'INVITE_DELETE', 'revoked invite ' || p_code);
+  perform public.space_audit(
+    v_invite.space_id, 'INVITE_DELETE', 'revoked invite ' || p_code,
+    p_is_routine => v_invite.inviter_id = public.my_id()
+  );
 end $$;
 grant execute on function public.space_revoke_invite to authenticated;
 

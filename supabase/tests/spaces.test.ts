@@ -135,6 +135,40 @@ test('however often Guardian blocks a member, the audit log has one entry for ea
   ]);
 });
 
+test('of each action that every member may repeat, the audit log has ten entries an hour from one person', async () => {
+  const [owner, member] = await senders(backend, 'owner', 'member');
+  const { id: p_space, open, staff } = await makeSpace(owner, 'community', member);
+  await owner.call('space_update_role', { p_role: staff, p_patch: { selfAssignable: true } });
+  const rename = (who: Sender, p_channel: string, name: string) =>
+    who.call('space_update_channel', { p_channel, p_patch: { name } });
+  for (let n = 0; n < 11; n++) {
+    const thread = await member.call('space_create_thread', {
+      ...{ p_parent: open, p_name: 'plans', p_from: null, p_private: false, p_tags: [] },
+    });
+    await rename(member, thread.id, `plans ${n}`);
+    const p_roles = n % 2 ? [] : [staff];
+    await member.call('space_set_member_roles', { p_space, p_user: member.id, p_roles });
+    const limits = { p_channel: null, p_max_uses: 0, p_max_age: 0 };
+    const { code } = await member.call('space_create_invite', { p_space, ...limits });
+    await member.call('space_revoke_invite', { p_code: code });
+    await rename(owner, open, `lobby ${n}`);
+  }
+  const counts = await sql(
+    `select action, count(*)::integer from public.space_audit_log
+     where space_id = $1 and (actor_id = $2 or action = 'CHANNEL_UPDATE')
+     group by actor_id, action order by count, action`,
+    [p_space, member.id],
+  );
+  expect(counts.map((row) => Object.values(row as object).join(' '))).toEqual([
+    'CHANNEL_UPDATE 10',
+    'INVITE_CREATE 10',
+    'INVITE_DELETE 10',
+    'MEMBER_ROLE_UPDATE 10',
+    'THREAD_CREATE 10',
+    'CHANNEL_UPDATE 11',
+  ]);
+});
+
 test('blocked and searched words are found in every Unicode form of their letters', async () => {
   const [owner, member] = await senders(backend, 'owner', 'member');
   const { id: spaceId, open } = await makeSpace(owner, 'community', member);

@@ -3759,6 +3759,7 @@ export type Database = {
       space_audit: {
         Args: {
           p_action: string;
+          p_is_routine?: boolean;
           p_reason?: string;
           p_space: string;
           p_summary: string;
