@@ -1,4 +1,5 @@
 import { deleteItemAsync, getItemAsync, setItemAsync } from 'expo-secure-store';
+import { keepTimersRunning } from '@/platform/calls/inBackground';
 import { keyValueStore } from './keyValueStore';
 
 /**
@@ -16,9 +17,14 @@ export interface SecureStorage {
  * The phone's secure storage can't list its keys, so each key is also noted in the key-value store.
  */
 const NOTED = 'halu.secret:';
+/**
+ * Pauses between attempts to read. Android's key store can fail for a moment. When the app starts,
+ * that would otherwise show the sign-in screen, or delay new messages by half a minute.
+ */
+const RETRY_PAUSES_MS = [50, 200, 800];
 
 export const secureStorage: SecureStorage = {
-  get: (key) => getItemAsync(key),
+  get: (key) => read(key, RETRY_PAUSES_MS),
 
   async set(key, value) {
     await keyValueStore.setItem(NOTED + key, '1');
@@ -35,3 +41,16 @@ export const secureStorage: SecureStorage = {
     return notes.map((note) => note.slice(NOTED.length));
   },
 };
+
+async function read(key: string, [pauseMs, ...pauses]: number[]): Promise<string | null> {
+  try {
+    return await getItemAsync(key);
+  } catch (error) {
+    if (pauseMs === undefined) throw error;
+    // A push may have started the app in the background, where Android stops timers.
+    const letTimersRest = keepTimersRunning();
+    await new Promise((resolve) => setTimeout(resolve, pauseMs));
+    letTimersRest();
+    return read(key, pauses);
+  }
+}
