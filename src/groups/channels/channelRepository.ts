@@ -1,6 +1,7 @@
 import type { Answer, Row } from '@schema';
 import { callProcedure, generateUUID, ROW_EXISTS, supabase } from '@/core/backend';
 import { readUriBytes } from '@/media/readUriBytes';
+import { uploadBytes } from '@/media/uploadBytes';
 import { withoutMetadata } from '@/media/withoutMetadata';
 import { imageSize, scaledJpeg } from '@/platform/media/images';
 import type { GroupInfoChange } from '../groupRepository';
@@ -244,10 +245,11 @@ async function uploadImage(channelId: string, { uri, mimeType }: PostImage): Pro
   // Admins are anonymous, but the location stored in a photo could show where one lives.
   const bytes = withoutMetadata(await readUriBytes(uri)) ?? (await drawnAgain(uri));
   await callProcedure('announce_channel_image', { p_channel_id: channelId, p_path: path });
-  const { error } = await supabase.storage
+  const { data, error } = await supabase.storage
     .from(CHANNEL_MEDIA_BUCKET)
-    .upload(path, bytes, { contentType: mimeType });
+    .createSignedUploadUrl(path);
   if (error) throw error;
+  await uploadBytes(data.signedUrl, bytes, mimeType);
   return path;
 }
 

@@ -186,3 +186,16 @@ test('a picked image is refused if it is over 10 MB or cannot be displayed, and 
   await expect(pick(10_485_761, 40)).rejects.toThrow('too large');
   await expect(pick(10_485_760)).rejects.toThrow("can't be shown here");
 });
+
+test('whichever response is lost, posting a photo ends, and works the next time', async () => {
+  const { asha, id } = await weather();
+  const { channelRepository, cacheFolder } = asha.phone.app;
+  const photo = cacheFolder.file('photo.gif');
+  await photo.write(`GIF89a${'x'.repeat(100_000)}`);
+  const image = { uri: photo.uri, mimeType: 'image/gif' } as const;
+  const posts = () => channelRepository.publish(id, { id: randomUUID(), body: '', image });
+  let lost = 0;
+  while (await asha.phone.losesAnswer(lost, () => posts().catch(() => {}))) lost++;
+  expect(lost).toBeGreaterThan(3);
+  expect(await posts()).toMatchObject({ mediaPath: expect.stringContaining(id) });
+});

@@ -1,7 +1,6 @@
 import { callProcedure, friendlyError, generateUUID, SUPABASE_URL, supabase } from '@/core/backend';
-import { forAccount } from '@/media/accountFiles';
-import { putCiphertext, tempFile } from '@/media/mediaTransfer';
 import { readUriBytes } from '@/media/readUriBytes';
+import { uploadBytes } from '@/media/uploadBytes';
 import { getSodium } from '@/platform/crypto/sodium';
 import { mimeOf, UNKNOWN_TYPE } from '../../model/attachment';
 import type { AttachmentKey } from '../../model/message';
@@ -60,18 +59,8 @@ export function ownObjectUrl(url: string): string | null {
 async function put(path: string, bytes: Uint8Array, contentType: string): Promise<string> {
   await callProcedure('space_begin_upload', { p_name: path, p_size: bytes.length });
   const bucket = supabase.storage.from('space-media');
-  // The client's own `upload` could wait for hours on a dead connection.
   const { data, error } = await bucket.createSignedUploadUrl(path);
   if (error) throw new SpacesError('Upload failed: {{reason}}', { reason: friendlyError(error) });
-  await forAccount(async (account) => {
-    const temp = tempFile(account);
-    try {
-      await temp.file.write(bytes);
-      const headers = { 'content-type': contentType, 'cache-control': 'max-age=3600' };
-      await putCiphertext(temp, data.signedUrl, account, headers);
-    } finally {
-      await temp.dispose();
-    }
-  });
+  await uploadBytes(data.signedUrl, bytes, contentType);
   return bucket.getPublicUrl(path).data.publicUrl;
 }
