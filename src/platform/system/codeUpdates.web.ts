@@ -1,5 +1,9 @@
 import { HttpError } from '@/platform/network/httpError';
+import { inTime } from '@/platform/network/inTime';
 import type { CodeUpdates } from './codeUpdates';
+
+/** Without a timeout, a lost response would block all later checks. */
+const ANSWER_LIMIT_MS = 30_000;
 
 export const codeUpdates: CodeUpdates = {
   overTheAir: null,
@@ -9,15 +13,21 @@ export const codeUpdates: CodeUpdates = {
    * build.
    */
   async fetchNewer() {
-    const response = await fetch('/', { cache: 'no-store', headers: { accept: 'text/html' } });
-    if (!response.ok) throw new HttpError(response.status);
-    const newest = new DOMParser().parseFromString(await response.text(), 'text/html');
+    const newest = new DOMParser().parseFromString(await fetchPage(), 'text/html');
     const running = scriptsOf(document);
     return scriptsOf(newest).some((script) => !running.includes(script));
   },
 
   reload: async () => location.reload(),
 };
+
+const fetchPage = (): Promise<string> =>
+  inTime(ANSWER_LIMIT_MS, null, async (signal) => {
+    const headers = { accept: 'text/html' };
+    const response = await fetch('/', { cache: 'no-store', headers, signal });
+    if (!response.ok) throw new HttpError(response.status);
+    return response.text();
+  });
 
 /** Only Halu's own scripts, because hosts may add some that change with every request. */
 const scriptsOf = (page: Document) =>

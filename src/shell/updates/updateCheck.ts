@@ -1,4 +1,5 @@
 import { HttpError } from '@/platform/network/httpError';
+import { inTime } from '@/platform/network/inTime';
 import { codeUpdates } from '@/platform/system/codeUpdates';
 import { appVersion } from '@/platform/system/device';
 import { packages } from '@/platform/system/packages';
@@ -50,17 +51,10 @@ async function findPackage(abis: readonly string[]): Promise<Offer | null> {
   return entry && { ...entry, version: manifest.version, notes: manifest.notes };
 }
 
-async function fetchManifest(): Promise<unknown> {
-  const waiting = new AbortController();
-  const timer = setTimeout(() => waiting.abort(), ANSWER_LIMIT_MS);
-  try {
-    const response = await fetch(`${ANDROID_MANIFEST_URL}?t=${Date.now()}`, {
-      cache: 'no-store',
-      signal: waiting.signal,
-    });
+const fetchManifest = (): Promise<unknown> =>
+  inTime(ANSWER_LIMIT_MS, null, async (signal) => {
+    const address = `${ANDROID_MANIFEST_URL}?t=${Date.now()}`;
+    const response = await fetch(address, { cache: 'no-store', signal });
     if (!response.ok) throw new HttpError(response.status);
-    return await response.json();
-  } finally {
-    clearTimeout(timer);
-  }
-}
+    return response.json();
+  });

@@ -60,6 +60,22 @@ test('when a download fills the device, the part is deleted, and only the next c
   await expect.poll(() => device.download).toHaveBeenCalledTimes(2);
 });
 
+test('a check whose response is lost fails after half a minute, and the next one works', async () => {
+  const { checkNow, state } = await appWhoseHostOffers({ version: '1', android });
+  vi.mocked(fetch).mockImplementationOnce(
+    (_, init) =>
+      new Promise((_, reject) => {
+        init?.signal?.addEventListener('abort', () => reject(init.signal?.reason));
+      }),
+  );
+  void checkNow(true);
+  await vi.advanceTimersByTimeAsync(30_000);
+  const error = 'No connection. Check your internet and try again.';
+  expect(state()).toMatchObject({ phase: 'idle', error });
+  await checkNow(true);
+  expect(state()).toMatchObject({ phase: 'idle', error: null });
+});
+
 test('an update stays ready after a failed check, and only a newer version is offered again', async () => {
   const manifest = { version: '3', android };
   const { checkNow, closePrompt, state } = await appWhoseHostOffers(manifest);
