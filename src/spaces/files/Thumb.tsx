@@ -29,7 +29,13 @@ export function Thumb({ entry, height, small, isOpening }: ThumbProps) {
         color={isFolder ? S.accentLight : S.text3}
       />
       {!small && url && kindOf(entry) === 'images' ? <Preview file={{ url, name, enc }} /> : null}
-      {isOpening && <Spinner color={S.accentLight} style={StyleSheet.absoluteFill} />}
+      {isOpening && (
+        // With a background, because the icon or image below would make it nearly invisible.
+        <Spinner
+          color={S.accentLight}
+          style={[StyleSheet.absoluteFill, { backgroundColor: S.bg0 }]}
+        />
+      )}
     </View>
   );
 }
