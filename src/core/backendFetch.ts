@@ -63,9 +63,7 @@ export const onEndedToken = (renew: () => Promise<void>): void => {
  */
 export const backendFetch: typeof fetch = async (input, init) => {
   const address = String(input);
-  // Abort this request at sign-out, because a late response would end the next sign-in.
-  if (address.endsWith('/auth/v1/user'))
-    return fetchInTime(input, { ...init, signal: untilSignOut() });
+  if (address.endsWith('/auth/v1/user')) return askForUser(input, init);
   if (address.endsWith('grant_type=refresh_token')) return renewToken(input, init);
   if (address.includes('/auth/v1/')) return countingFromNow(await fetchInTime(input, init));
   const isReading =
@@ -166,6 +164,18 @@ const renewToken: typeof fetch = async (input, init) => {
     : SESSION_REFUSALS.includes(response.status) &&
       SERVICE_CODE.test(answer.error_code ?? answer.code);
   return isFromService ? countingFromNow(response) : new Response(null, { status: 503 });
+};
+
+/**
+ * Asks the sign-in service for the account. If it refuses because the sign-in has ended, the client
+ * ends its current session, even if that belongs to a newer sign-in. So this aborts the request at
+ * sign-out. If connecting Google or a phone number has replaced the sign-in, it returns a 503, after
+ * which the client keeps the session.
+ */
+const askForUser: typeof fetch = async (input, init) => {
+  const response = await fetchInTime(input, { ...init, signal: untilSignOut() });
+  const isOutdated = response.status === 403 && (await withNewToken(init)) !== null;
+  return isOutdated ? new Response(null, { status: 503 }) : response;
 };
 
 /** A response that the clients of the database, the storage and the functions understand. */

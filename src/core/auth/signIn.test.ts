@@ -249,6 +249,24 @@ test('a late response that a sign-in has ended does not end the next one', async
   expect(await phone.app.authRepository.hasSession()).toBe(true);
 });
 
+test('connecting Google logs nobody out, even if a request of the previous sign-in arrives late', async () => {
+  const { phone } = await signedUp('asha');
+  phone.values.set('google account', `asha-${crypto.randomUUID()}@test.invalid`);
+  const [connected, answered] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+  phone.setNetwork((send) => {
+    phone.setNetwork(online);
+    return connected.promise.then(send).finally(answered.resolve);
+  });
+  // When the person returns from Google's page, the app asks whether it is still signed in.
+  phone.setInForeground(true);
+  await expect.poll(() => phone.network).toBe(online);
+  await phone.app.connectGoogleDrive();
+  connected.resolve();
+  await answered.promise;
+  await phone.app.supabase.auth.getUser();
+  expect(await phone.app.authRepository.hasSession()).toBe(true);
+});
+
 test.each(['while it listens', 'while it joins'])(
   'a device that is logged out %s is signed out at once',
   async (moment) => {
