@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { PUBLIC_KEY } from '../../dev-backend/tokens.ts';
 import { type Caller, ownBackend } from '../../test/backend.ts';
 import { openMailedLink } from '../../test/mailedLink.ts';
-import { runJob } from '../tests/sender.fixture.ts';
+import { runJob, untilWaiting } from '../tests/sender.fixture.ts';
 
 const backend = await ownBackend();
 const newKey = () => randomBytes(32).toString('base64url');
@@ -166,6 +166,26 @@ test('an intruder who is logged out cannot sign in again with a link that they h
 
   // The link in asha's email still lets her set a new password.
   expect(await openMailedLink(backend.mailbox.messages[0]?.link)).toMatch(/[?&]code=/);
+});
+
+test('logging out a device and fetching a sign-in that it has approved never block each other', async () => {
+  const asha = await withDevice('asha');
+  const [first, second] = [await newLink(), await newLink()];
+  for (const link of [first, second]) await link.approve(asha);
+  const { loggedOut, claimed } = await backend.database.asOwner(async (query) => {
+    // Stops the log-out after it has ended the sign-in, and before it ends the second link.
+    await query('select from device_link_requests where id = $1 for update', [first.linkId]);
+    const revoked = asha.from('devices').update({ revoked_at: new Date() });
+    const loggedOut = revoked.eq('id', asha.deviceId).then(({ error }) => error);
+    await untilWaiting(backend, 1);
+    const claimed = onServer(CLAIM, [second.linkId]);
+    await untilWaiting(backend, 2);
+    return { loggedOut, claimed };
+  });
+  expect(await Promise.all([loggedOut, claimed])).toEqual([
+    null,
+    [{ claim_device_link: { status: 'expired' } }],
+  ]);
 });
 
 test('"Log out all other devices" also ends a link whose sign-in token was fetched but not used', async () => {
