@@ -17,14 +17,14 @@ export function useDevices() {
   const [busy, setBusy] = useState<string | null>(null);
 
   const load = useCallback(async () => {
-    let active: AccountDevice[] = [];
     try {
-      active = (await authRepository.listDevices()).filter(({ revokedAt }) => !revokedAt);
+      const active = (await authRepository.listDevices()).filter(({ revokedAt }) => !revokedAt);
+      setDevices(active);
       setUnlistedKeys(await findUnlistedKeys(active));
     } catch (error) {
+      setDevices((shown) => shown ?? []);
       notify(tx('Could not load devices'), friendlyError(error));
     }
-    setDevices(active);
   }, []);
   useFocusEffect(useCallback(() => void load(), [load]));
 
