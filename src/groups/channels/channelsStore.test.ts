@@ -187,15 +187,20 @@ test('a picked image is refused if it is over 10 MB or cannot be displayed, and 
   await expect(pick(10_485_760)).rejects.toThrow("can't be shown here");
 });
 
-test('whichever response is lost, posting a photo ends, and works the next time', async () => {
+test('whichever response is lost, posting a photo ends, and followers never get its metadata', async () => {
   const { asha, id } = await weather();
   const { channelRepository, cacheFolder } = asha.phone.app;
-  const photo = cacheFolder.file('photo.gif');
-  await photo.write(`GIF89a${'x'.repeat(100_000)}`);
-  const image = { uri: photo.uri, mimeType: 'image/gif' } as const;
+  const photo = cacheFolder.file('photo.jpg');
+  const [start, metadata] = ['\xff\xd8', '\xff\xfe\0\x1212.97 N, 77.59 E'];
+  const pixels = `\xff\xda\0\x02${'x'.repeat(100_000)}\xff\xd9`;
+  await photo.write(Buffer.from(start + metadata + pixels, 'latin1'));
+  const image = { uri: photo.uri, mimeType: 'image/jpeg' } as const;
   const posts = () => channelRepository.publish(id, { id: randomUUID(), body: '', image });
   let lost = 0;
   while (await asha.phone.losesAnswer(lost, () => posts().catch(() => {}))) lost++;
   expect(lost).toBeGreaterThan(3);
-  expect(await posts()).toMatchObject({ mediaPath: expect.stringContaining(id) });
+  const { mediaPath } = await posts();
+  const address = await channelRepository.imageUrl(String(mediaPath));
+  const stored = await (await fetch(String(address))).bytes();
+  expect(Buffer.from(stored).toString('latin1')).toBe(start + pixels);
 });
