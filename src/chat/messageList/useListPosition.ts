@@ -5,7 +5,8 @@ import type { LayoutChangeEvent } from 'react-native';
 /**
  * Scrolls to the focused message, to a message that was just sent, and along with the keyboard. By
  * itself the list only follows its end while that is visible, and stays in place when older
- * messages load. Returns the `onLayout` listener of the list.
+ * messages load. Returns the `onLayout` listener of the list itself. On Android, a view around the
+ * list reports its new height before the list knows its own.
  */
 export function useListPosition(
   list: RefObject<LegendListRef | null>,
