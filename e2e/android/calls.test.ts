@@ -59,7 +59,10 @@ test('a chat has one notification until it is read, and tapping it never opens t
     await bela.sends(chat, text);
     asha.receives(await nextPush());
   };
+  const hasRead = () => expect.poll(() => lastTicksOf(bela, chat)).toBe('read');
   const getsMessagesInBackground = async () => {
+    // Otherwise, the next message could be marked as read together with the last one.
+    await hasRead();
     asha.hasHaluInFront(false);
     await getsMessage('Are you there?');
     await getsMessage('Hello?');
@@ -69,7 +72,7 @@ test('a chat has one notification until it is read, and tapping it never opens t
   for (const text of ['One', 'Two']) {
     await getsMessage(text);
     await asha.tapsNotification();
-    await asha.sees('bela, open profile');
+    await hasRead();
     await asha.pressesBack();
     await asha.sees('New chat');
   }
@@ -86,12 +89,41 @@ test('a chat has one notification until it is read, and tapping it never opens t
   await expect.poll(() => tray.lines).toEqual([]);
 
   // The chat is still open, so tapping the notification must not open it a second time.
+  await hasRead();
   asha.hasHaluInFront(false);
   await getsMessage('Three');
-  await asha.tapsNotification();
   await asha.sees('Three');
+  await asha.tapsNotification();
+  // By the time the answer can be sent, Halu has followed the tap.
+  await asha.writes('Coming');
   await asha.pressesBack();
   await asha.sees('New chat');
+});
+
+test('while Halu is locked, messages in the open chat notify, until the person unlocks it', async () => {
+  const { asha, bela, chat, nextPush } = await ashaKnowsBela();
+  const { tray } = asha.system;
+  await turnsLockOn(asha);
+  await asha.presses('Immediately');
+  await asha.pressesBack();
+  await asha.presses(/^Chats/);
+  await asha.opensChat('bela');
+  asha.hasHaluInFront(false);
+  await bela.sends(chat, 'Are you there?');
+  asha.receives(await nextPush());
+  asha.hasHaluInFront(true);
+  await answersPrompt(asha, false);
+  await expect.poll(() => asha.screen).toEqual(LOCK_SCREEN);
+  expect(tray.lines).toEqual(['Halu: New message']);
+
+  tray.shown = [];
+  await bela.sends(chat, 'Hello?');
+  asha.receives(await nextPush());
+  await expect.poll(() => tray.lines).toEqual(['Halu: New message']);
+  await asha.presses('Unlock');
+  await answersPrompt(asha, true);
+  await asha.sees('Hello?');
+  await expect.poll(() => tray.lines).toEqual([]);
 });
 
 test('a call rings while Halu is closed, even if it already has the maximum number of notifications', async () => {
@@ -366,13 +398,7 @@ test('behind the app lock, calls can be declined, answered and ended, and nothin
   await asha.presses('Accept');
   await asha.sees('Swap videos');
   await bela.sends(chat, 'Behind the lock');
-  const lastTicks = () => {
-    const { messages = [], conversation } = bela.messages.chats[chat] ?? {};
-    const [last] = messages.slice(-1);
-    return (
-      last && bela.phone.app.messageRepository.statusFor(last, conversation?.members ?? [], bela.id)
-    );
-  };
+  const lastTicks = () => lastTicksOf(bela, chat);
   await asha.pressesBack();
   await expect.poll(lastTicks).toBe('delivered');
   await clockGoesOn(asha);
@@ -451,6 +477,13 @@ test('without permission for the microphone, no call is started', async () => {
 
 const hasFaded = ({ views }: Phone, label: string) =>
   views.visible().some((view) => view.props.accessibilityLabel === label && views.behind(view));
+
+/** Delivery status of the last message in the chat, which this person has sent. */
+function lastTicksOf({ phone, id, messages }: Person, chat: string) {
+  const { messages: shown = [], conversation } = messages.chats[chat] ?? {};
+  const [last] = shown.slice(-1);
+  return last && phone.app.messageRepository.statusFor(last, conversation?.members ?? [], id);
+}
 
 async function clockGoesOn(phone: Phone) {
   const clock = () => phone.screen.find((line) => /^\d\d:\d\d$/.test(line));

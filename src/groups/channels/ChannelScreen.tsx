@@ -6,7 +6,7 @@ import { useAuthStore } from '@/core/auth/authStore';
 import { friendlyError } from '@/core/backend';
 import { UUID_RE } from '@/core/uuid';
 import { useT } from '@/i18n/translate';
-import { onForegroundChange } from '@/platform/system/appState';
+import { isAppVisible, onAppVisible } from '@/platform/system/cover';
 import { dismissNotificationsOf } from '@/platform/system/notifications';
 import { ActionSheet } from '@/ui/ActionSheet';
 import { EmptyState } from '@/ui/EmptyState';
@@ -63,11 +63,13 @@ export function ChannelScreen() {
   useFocusEffect(useCallback(() => (isReadable ? watchChannel(id) : undefined), [id, isReadable]));
   useFocusEffect(
     useCallback(() => {
-      const dismiss = () => void dismissNotificationsOf([id]);
+      const dismiss = () => {
+        if (isAppVisible()) void dismissNotificationsOf([id]);
+      };
       dismiss();
-      const endForeground = onForegroundChange(dismiss);
+      const end = onAppVisible(dismiss);
       return () => {
-        endForeground();
+        end();
         // Posts that arrived while the screen was open have notifications, too.
         dismiss();
       };

@@ -14,8 +14,7 @@ import { databaseService, type Unread } from '@/core/storage/databaseService';
 import type { MessageRecord, SendOptions } from '@/core/storage/messageRecord';
 import { userChannel } from '@/core/userChannel';
 import { mediaRepository } from '@/media/mediaRepository';
-import { isInForeground, onForegroundChange } from '@/platform/system/appState';
-import { useCover } from '@/platform/system/cover';
+import { isAppVisible, onAppVisible } from '@/platform/system/cover';
 import { applyReaction, isVisiblePayload } from '../format/messageContent';
 import type { MessagePayload } from '../format/payload';
 import { toMillis } from '../format/times';
@@ -427,8 +426,7 @@ export function readOpenChat(): void {
   }));
   void markRead(openConversationId);
 }
-onForegroundChange(readOpenChat);
-useCover.subscribe(readOpenChat);
+onAppVisible(readOpenChat);
 
 async function load(session: SessionSnapshot, conversationId: string): Promise<void> {
   const { getState } = useMessagesStore;
@@ -599,10 +597,8 @@ async function announceRead(conversationId: string): Promise<void> {
   ]);
 }
 
-const isOnScreen = (conversationId: string): boolean =>
-  isInForeground() &&
-  !useCover.getState().cover &&
-  useChatsStore.getState().openConversationId === conversationId;
+export const isOnScreen = (conversationId: string): boolean =>
+  isAppVisible() && useChatsStore.getState().openConversationId === conversationId;
 
 const nowIso = (): string => new Date(serverNow()).toISOString();
 

@@ -1,6 +1,6 @@
 import { useChatsStore } from '@/messages/list/chatsStore';
 import { selfSync } from '@/messages/ownDevices/selfSync';
-import { isInForeground, onForegroundChange } from '@/platform/system/appState';
+import { isAppVisible, onAppVisible } from '@/platform/system/cover';
 import { dismissNotificationsOf } from '@/platform/system/notifications';
 
 type Chats = ReturnType<typeof useChatsStore.getState>;
@@ -11,7 +11,7 @@ type Chats = ReturnType<typeof useChatsStore.getState>;
  */
 export function dismissReadChats(): () => void {
   const endings = [
-    onForegroundChange(dismissOpenChat),
+    onAppVisible(dismissOpenChat),
     useChatsStore.subscribe((chats, before) => {
       if (chats.openConversationId !== before.openConversationId) dismissOpenChat();
       if (chats.conversations !== before.conversations) dismissRead(unreadIn(before), chats);
@@ -32,7 +32,7 @@ export function dismissReadChats(): () => void {
 
 function dismissOpenChat(): void {
   const { openConversationId } = useChatsStore.getState();
-  if (openConversationId && isInForeground()) void dismissNotificationsOf([openConversationId]);
+  if (openConversationId && isAppVisible()) void dismissNotificationsOf([openConversationId]);
 }
 
 function dismissRead(ids: Iterable<string>, chats: Chats): void {

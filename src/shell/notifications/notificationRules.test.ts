@@ -25,6 +25,7 @@ test.for([
   [{ type: 'call_over' }, false],
   [{ type: 'channel_post' }, true],
 ] as const)('while Halu is in the foreground, %j is shown: %s', ([data, isShown]) => {
-  const foreground = { openConversationId: 'open', isMuted: (chat: string) => chat === 'muted' };
+  const isOnScreen = (chat: string) => chat === 'open';
+  const foreground = { isOnScreen, isMuted: (chat: string) => chat === 'muted' };
   expect(shouldPresentInForeground(data, foreground)).toBe(isShown);
 });

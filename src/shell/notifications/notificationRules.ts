@@ -2,7 +2,7 @@ import type { Href } from 'expo-router';
 import { isUuid } from '@/core/uuid';
 
 interface Foreground {
-  openConversationId: string | null;
+  isOnScreen(conversationId: string): boolean;
   isMuted(conversationId: string): boolean;
 }
 
@@ -23,7 +23,7 @@ export function routeForNotification(data: unknown): Href | null {
 export function shouldPresentInForeground(data: unknown, foreground: Foreground): boolean {
   const { type, conversationId }: Record<string, unknown> = Object(data);
   if (type === 'message' && typeof conversationId === 'string')
-    return conversationId !== foreground.openConversationId && !foreground.isMuted(conversationId);
+    return !foreground.isOnScreen(conversationId) && !foreground.isMuted(conversationId);
   // Calls have their own screen.
   return type !== 'call' && type !== 'call_over';
 }

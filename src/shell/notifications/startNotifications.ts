@@ -1,6 +1,6 @@
 import { isConversationMuted } from '@/chat/muteStore';
 import { useSettingsStore } from '@/core/settings/settingsStore';
-import { useChatsStore } from '@/messages/list/chatsStore';
+import { isOnScreen } from '@/messages/openChat/openChatStore';
 import { onForegroundChange } from '@/platform/system/appState';
 import { hasChannels, mayNotify, showInForeground } from '@/platform/system/notifications';
 import { dismissReadChats } from './dismissReadChats';
@@ -11,10 +11,7 @@ import { configureNotifications, ensureUnregistered, registerForPush } from './p
 export function startNotifications(deviceId: string): () => void {
   if (!hasChannels) return () => {};
   showInForeground((data) =>
-    shouldPresentInForeground(data, {
-      openConversationId: useChatsStore.getState().openConversationId,
-      isMuted: isConversationMuted,
-    }),
+    shouldPresentInForeground(data, { isOnScreen, isMuted: isConversationMuted }),
   );
   void configureNotifications();
 
