@@ -80,7 +80,7 @@ const inSpaces = BELOW_SCREENS.flatMap((folder, index) =>
       [files, ...exceptions],
       [
         ...rowsAbove(FOLDERS.findIndex((row) => row.includes('spaces'))),
-        ...above.map((name) => `${'../'.repeat(depth)}${name}/**`),
+        ...above.flatMap((name) => [`@/spaces/${name}/**`, `${'../'.repeat(depth)}${name}/**`]),
       ],
     );
   }),
