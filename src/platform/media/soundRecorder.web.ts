@@ -1,4 +1,5 @@
 import type * as phone from './soundRecorder';
+import { withTrackLengths } from './trackLengths';
 
 const LEVEL_EVERY_MS = 80;
 
@@ -52,7 +53,8 @@ export const recordSound: typeof phone.recordSound = async (onLevel) => {
       stopAll(stream);
       await meter.close();
       const mimeType = recorder.mimeType.replace(/;.*/, '');
-      return { uri: URL.createObjectURL(new Blob(pieces, { type: mimeType })), mimeType };
+      const recording = await withTrackLengths(new Blob(pieces, { type: mimeType }));
+      return { uri: URL.createObjectURL(recording), mimeType };
     },
   };
 };

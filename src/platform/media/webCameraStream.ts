@@ -1,4 +1,5 @@
 import type { PickedFile } from './pickedFile';
+import { withTrackLengths } from './trackLengths';
 
 /** In order of preference. Phones play the first type best. */
 const VIDEO_TYPES = ['video/mp4;codecs=avc1.42E01E,mp4a.40.2', 'video/mp4', 'video/webm'];
@@ -38,7 +39,7 @@ export function startFilm(view: HTMLVideoElement, stream: MediaStream): () => Pr
     const durationMs = performance.now() - startedAt;
     recorder.stop();
     const { videoWidth: width, videoHeight: height } = view;
-    const content = await film;
+    const content = await withTrackLengths(await film);
     if (content.size === 0) throw new Error('The recorded video is empty');
     return { ...fileOf(content), isVideo: true, width, height, durationMs };
   };
