@@ -115,6 +115,19 @@ test('on a large screen, only visible messages count as read, and a search resul
   await asha.sees('bela, open profile');
 });
 
+test('on a large screen, the first chat opens without taking the focus from the search', async () => {
+  const asha = await visitor('asha', desktop);
+  await asha.signsUp();
+  const [bela] = await people('bela');
+  const search = asha.page.getByLabel('Search chats and messages', { exact: true });
+  await search.click();
+  await asha.page.keyboard.type('lunch ');
+  await writes(bela, asha, 'Hello');
+  await asha.sees('bela, open profile');
+  await asha.page.keyboard.type('menu');
+  expect(await search.inputValue()).toBe('lunch menu');
+});
+
 test('on a phone, a search result marks the words in the message, without putting them in the URL', async () => {
   const asha = await visitor('asha');
   await asha.signsUp();

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet, TextInput, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useAuthStore } from '@/core/auth/authStore';
 import type { UserSummary } from '@/core/storage/conversationRecord';
@@ -64,6 +64,8 @@ interface ComposerProps {
   isPutAside?: boolean;
   /** Whether another tab or screen covers the chat. */
   isCovered?: boolean;
+  /** Whether the chat was opened automatically. The person may be typing in another field. */
+  isAutomatic?: boolean;
 }
 
 /** The text field for messages, with the buttons for attachments and voice messages. */
@@ -90,6 +92,7 @@ function ChatComposer({
   onCloseNotSent,
   isPutAside = false,
   isCovered = false,
+  isAutomatic = false,
 }: ComposerProps) {
   const t = useT();
   const { c } = useTheme();
@@ -128,8 +131,9 @@ function ChatComposer({
   }, [isCovered, isEditing, voice]);
 
   useEffect(() => {
-    if (!isCovered && !isPutAside && !isRecording && canHover()) inputRef.current?.focus();
-  }, [isCovered, isPutAside, isRecording, inputRef]);
+    if (isCovered || isPutAside || isRecording || !canHover()) return;
+    if (!isAutomatic || !TextInput.State.currentlyFocusedField()) inputRef.current?.focus();
+  }, [isCovered, isPutAside, isRecording, isAutomatic, inputRef]);
 
   useEffect(() => {
     // The second click of a double click would start a recording, or send the draft from before an

@@ -68,6 +68,7 @@ export function ChatsScreen() {
             <ChatThread
               key={openChat.visit}
               conversationId={openChat.conversationId}
+              isAutomatic={openChat.isFirst}
               jumpMessageId={openChat.messageId}
               jumpQuery={openChat.query}
               embedded

@@ -35,6 +35,8 @@ interface ChatThreadProps {
   conversationId: string;
   /** Whether the chat is shown beside the list of chats. */
   embedded?: boolean;
+  /** Whether the chat was opened automatically. */
+  isAutomatic?: boolean;
   /** The message to begin at. */
   jumpMessageId?: string;
   /** The search that led to this chat. Its words are highlighted. */
@@ -161,6 +163,7 @@ function Conversation(props: ChatThreadProps) {
               onCloseNotSent={notSent.close}
               isPutAside={messaging.selecting}
               isCovered={isCovered}
+              isAutomatic={props.isAutomatic}
               isAttaching={attachments.status !== null}
             />
           )}
