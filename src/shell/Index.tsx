@@ -6,6 +6,11 @@ import { SplashScreen } from './SplashScreen';
 export function Index() {
   const isLoading = useAuthStore((state) => state.isLoading);
   const isAuthenticated = useAuthStore((state) => state.isAuthenticated);
-  if (isLoading) return <SplashScreen />;
-  return <Redirect href={isAuthenticated ? '/(tabs)/chats' : '/(auth)/login'} />;
+  return (
+    <>
+      {/* Stays until the chats replace it. Otherwise, the window would be empty for a moment. */}
+      {(isLoading || isAuthenticated) && <SplashScreen />}
+      {!isLoading && <Redirect href={isAuthenticated ? '/(tabs)/chats' : '/(auth)/login'} />}
+    </>
+  );
 }
