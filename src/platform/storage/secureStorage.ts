@@ -24,10 +24,15 @@ const NOTED = 'halu.secret:';
 const RETRY_PAUSES_MS = [50, 200, 800];
 
 export const secureStorage: SecureStorage = {
-  get: (key) => read(key, RETRY_PAUSES_MS),
+  async get(key) {
+    const value = await read(key, RETRY_PAUSES_MS);
+    // The notes may have been lost with a damaged key-value store.
+    if (value !== null) await note(key).catch(() => {});
+    return value;
+  },
 
   async set(key, value) {
-    await keyValueStore.setItem(NOTED + key, '1');
+    await note(key);
     await setItemAsync(key, value);
   },
 
@@ -41,6 +46,11 @@ export const secureStorage: SecureStorage = {
     return notes.map((note) => note.slice(NOTED.length));
   },
 };
+
+async function note(key: string): Promise<void> {
+  const name = NOTED + key;
+  if ((await keyValueStore.getItem(name)) === null) await keyValueStore.setItem(name, '1');
+}
 
 async function read(key: string, [pauseMs, ...pauses]: number[]): Promise<string | null> {
   try {
