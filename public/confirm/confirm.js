@@ -1,5 +1,5 @@
-// Links in our mails lead here, with their key after "#". Mail filters open links, and the key works
-// only once. So only the button sends the key to the sign-in service.
+// Emailed links lead to this page, with their key after "#". Email filters open links to check them,
+// and the key works only once. So only the button sends the key to the sign-in service.
 const form = document.querySelector('form');
 const button = form.querySelector('button');
 
@@ -11,7 +11,7 @@ function readLink() {
   button.disabled = !link.get('token');
 }
 
-/** Anybody can ask for a mail to any person, with a return address of their own: use only ours. */
+/** Returns one of our own addresses, because anybody can request an email with another one. */
 function returnAddress(asked) {
   if (asked?.startsWith('halu:')) return 'halu://auth-callback';
   const ours = `${location.origin}/auth-callback`;
@@ -20,9 +20,9 @@ function returnAddress(asked) {
   return protocol === location.protocol && hostname === location.hostname ? href : ours;
 }
 
-// A second press would use a key that is used up, and show its error instead of the first answer.
+// A second click would send the used key again, and its error would replace the first response.
 form.addEventListener('submit', () => {
   button.disabled = true;
 });
-// Also when the person comes back to this page, or opens the link of another mail in it.
+// The person may return to this page, or open the link of another email in the same tab.
 for (const event of ['pageshow', 'hashchange']) addEventListener(event, readLink);
