@@ -74,6 +74,19 @@ test('a bot’s token works until it is replaced, and is stored nowhere', async 
   expect(await owner.call('username_available', { p_username: bot.username })).toBe(true);
 });
 
+test('a busy bot is deleted in several requests, because the app gives up a request after 20 seconds', async () => {
+  const [owner] = await senders(backend, 'owner');
+  const bot = await makesBot(owner.client);
+  await sql('create sequence public.portions');
+  await sql(`create or replace function public.remove_messages_of(p_user uuid) returns integer
+    language sql security definer as $$ select greatest(0, 15 - nextval('public.portions'))::integer $$`);
+  const remove = () => ask(owner.client, { action: 'delete', botUserId: bot.id });
+  expect(await remove()).toEqual({ hasMore: true });
+  expect(await owner.call('my_bots')).toHaveLength(1);
+  expect(await remove()).toEqual({});
+  expect(await owner.call('my_bots')).toEqual([]);
+});
+
 test('a phone code that was requested with a stolen token is refused once the bot has a new token', async () => {
   const [owner] = await senders(backend, 'owner');
   const bot = await makesBot(owner.client);

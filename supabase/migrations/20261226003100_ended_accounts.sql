@@ -43,28 +43,27 @@ language sql set search_path = '' as $$
   select public.space_drop_objects(array_agg(name), p_user) from public.space_uploads where user_id = p_user;
 $$;
 
--- Deletes some of the messages of an account and of its bots, and returns how many. An account with more
--- than 100,000 messages can't be deleted in one statement, which would also block its chats. So this is
--- called until it returns 0, and then the account is deleted.
+-- Deletes some of the messages of an account and of its bots, and returns how many it has found. An account
+-- with more than 100,000 messages can't be deleted in one statement, which would also block its chats. So this
+-- is called until it returns 0, and then the account is deleted.
 create function public.remove_messages_of(p_user uuid) returns integer
 language plpgsql security definer set search_path = '' as $$
 declare
   v_accounts uuid[] := p_user || array(select user_id from public.bots where owner_id = p_user);
-  v_count integer;
-  v_in_spaces uuid[];
-begin
-  delete from public.messages where id = any (array(
+  v_in_chats uuid[] := array(
     select id from public.messages where sender_user_id = any (v_accounts) limit 5000
-  ));
-  get diagnostics v_count = row_count;
-  v_in_spaces := array(
+  );
+  v_in_spaces uuid[] := array(
     select id from public.space_messages where author_id = any (v_accounts) limit 5000
   );
+begin
+  delete from public.messages where id = any (v_in_chats);
   -- Announce the newest 500 messages of each channel as changed, because apps may be showing them.
   perform public.space_revise(channel_id, (array_agg(id order by created_at desc))[:500])
   from public.space_messages where id = any (v_in_spaces) group by channel_id;
   delete from public.space_messages where id = any (v_in_spaces);
-  return v_count + cardinality(v_in_spaces);
+  -- Don't count the deleted rows. Another call may have deleted the same ones, and there can be more.
+  return cardinality(v_in_chats) + cardinality(v_in_spaces);
 end $$;
 grant execute on function public.remove_messages_of to service_role;
 

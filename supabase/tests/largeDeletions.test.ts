@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { ownBackend } from '../../test/backend.ts';
-import { runJob, type Sender, senders } from './sender.fixture.ts';
+import { runJob, type Sender, senders, untilWaiting } from './sender.fixture.ts';
 import { makeSpace, say } from './space.fixture.ts';
 
 const backend = await ownBackend();
@@ -87,13 +87,20 @@ test('after a space is deleted, one run of a job deletes the messages of all its
   expect(await count('space_messages', 'space_id', id)).toBe(0);
 });
 
-test('the messages of an account and its bots can be deleted 5,000 at a time', async () => {
+test('the messages of an account and its bots can be deleted 5,000 at a time, also by two callers', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   await write(asha, await asha.startsChat(bela), 5001);
-  const remove = async () =>
-    (await sql<{ count: number }>('select public.remove_messages_of($1) as count', [asha.id]))[0]
-      ?.count;
-  expect([await remove(), await remove(), await remove()]).toEqual([5000, 1, 0]);
+  const removal = 'select public.remove_messages_of($1) as count';
+  const { other } = await backend.database.asOwner(async (query) => {
+    expect(await query(removal, [asha.id])).toEqual([{ count: 5000 }]);
+    const waiting = sql(removal, [asha.id]);
+    await untilWaiting(backend, 1);
+    return { other: waiting };
+  });
+  // One message is left, so the other caller has to continue.
+  expect(await other).toEqual([{ count: 5000 }]);
+  expect(await sql(removal, [asha.id])).toEqual([{ count: 1 }]);
+  expect(await sql(removal, [asha.id])).toEqual([{ count: 0 }]);
   expect((await asha.client.rpc('remove_messages_of', { p_user: bela.id })).error?.code).toBe(
     '42501',
   );

@@ -94,7 +94,9 @@ export class BotRepository {
   }
 
   async remove(botUserId: string): Promise<void> {
-    await callFunction('bot-admin', { action: 'delete', botUserId }, 'Could not delete the bot');
+    const wish = { action: 'delete', botUserId };
+    // Each request deletes only some of a busy bot's messages.
+    while ((await callFunction('bot-admin', wish, 'Could not delete the bot')).hasMore);
     useKnownBots.setState({ [botUserId]: undefined });
   }
 

@@ -24,6 +24,9 @@ type Caller = ReturnType<typeof asCaller>;
 /** Error code of procedures and triggers whose message is written for people. */
 const RAISED = 'P0001';
 
+/** How many portions of messages one request deletes. Each takes up to a second. */
+const PORTIONS = 10;
+
 /** Creates a bot, replaces its token, or deletes it. */
 export async function handle(request: Request, settings: Settings): Promise<Response> {
   const wish = Object(await request.json().catch(() => null));
@@ -49,14 +52,17 @@ export async function handle(request: Request, settings: Settings): Promise<Resp
 
 /**
  * Deletes the bot's messages first, in portions, because a busy bot has too many for one request.
+ * Returns `hasMore` if the app has to repeat the request, because it waits only 20 seconds.
  */
 async function deleteBot(id: string, settings: Settings): Promise<Response> {
-  let removed: { data: number | null; error: unknown };
-  do {
-    removed = await asServer(settings).rpc('remove_messages_of', { p_user: id });
-  } while (removed.data);
-  const { error } = removed.error ? removed : await accountAdmin(settings).deleteUser(id);
-  return error ? refuse(503, 'Could not delete the bot') : Response.json({});
+  for (let portion = 0; portion < PORTIONS; portion++) {
+    const removed = await asServer(settings).rpc('remove_messages_of', { p_user: id });
+    if (removed.error) return refuse(503, 'Could not delete the bot');
+    if (removed.data > 0) continue;
+    const { error } = await accountAdmin(settings).deleteUser(id);
+    return error ? refuse(503, 'Could not delete the bot') : Response.json({});
+  }
+  return Response.json({ hasMore: true });
 }
 
 async function create(caller: Caller, bot: NewBot, settings: Settings): Promise<Response> {
