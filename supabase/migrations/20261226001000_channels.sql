@@ -30,14 +30,14 @@ create index channels_names on public.channels
   using gin (lower(handle || ' ' || name) extensions.gin_trgm_ops) where visibility = 'public';
 alter table public.channels enable row level security;
 -- Deletes posts in portions, like the messages of ended conversations, and a channel once it has no posts
--- left. The followers are deleted together with their channel, because then no follower count is updated for
--- each of them.
+-- left. The portions are small, because a post can have 20,000 reactions. The followers are deleted together
+-- with their channel, because then no follower count is updated for each of them.
 create function public.remove_ended_channels() returns void
 language plpgsql set search_path = '' as $$
 begin
   delete from public.channel_posts where id = any (array(
     select post.id from public.channels join public.channel_posts post on channel_id = channels.id
-    where has_ended limit 500
+    where has_ended limit 50
   ));
   delete from public.channels
   where has_ended and not exists (select from public.channel_posts where channel_id = channels.id);

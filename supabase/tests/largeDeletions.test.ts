@@ -53,7 +53,7 @@ test('an ended channel keeps its followers until its posts are deleted', async (
   await reader.call('follow_channel', { p_channel_id: id });
   await fill(
     'channel_posts',
-    "insert into public.channel_posts (channel_id, body) select $1, 'News' from generate_series(1, 501)",
+    "insert into public.channel_posts (channel_id, body) select $1, 'News' from generate_series(1, 51)",
     [id],
   );
   await owner.call('delete_channel', { p_channel_id: id });
