@@ -636,9 +636,12 @@ language sql set search_path = '' as $$
   )
   from due
 $$;
--- Announces the last reactions before a pause, which no later reaction would announce.
+-- Announces the last reactions before a pause, which no later reaction would announce. Skips locked posts until
+-- the next run. Otherwise, this job and the deletion of an account with reactions could wait for each other.
 select cron.schedule('reaction counts', '5 seconds', $$
-  select public.announce_reaction_counts(array(select id from public.channel_posts where has_new_counts))
+  select public.announce_reaction_counts(array(
+    select id from public.channel_posts where has_new_counts for no key update skip locked
+  ))
 $$);
 
 -- Sets the current user's only reaction to the post. Null removes it.
