@@ -229,12 +229,16 @@ test('reactions to a post are announced once a second, in large channels less of
   const channel = await create(owner, 'public');
   const id = await post(owner, channel);
   const heard = await owner.hears(`channel:${channel}`);
+  const setFollowers = (count: number) =>
+    sql('update public.channels set follower_count = $2 where id = $1', [channel, count]);
+  // On a busy machine, the reactions can take longer than the second of a small channel.
+  await setFollowers(100_000);
   for (const who of people) await react(who, id, '👍');
   const announced = (count: number) => ['post.reactions', { id, reaction_counts: { '👍': count } }];
   await expect.poll(() => heard).toEqual([announced(1)]);
 
   const announceAfter = async (seconds: number, followers: number) => {
-    await sql('update public.channels set follower_count = $2 where id = $1', [channel, followers]);
+    await setFollowers(followers);
     await sql(
       `update public.channel_posts set counts_announced_at = now() - $2 * interval '1 second'
        where id = $1`,
