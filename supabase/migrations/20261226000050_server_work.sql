@@ -7,7 +7,7 @@ begin
   if to_regnamespace('net') is null then create extension pg_net with schema extensions; end if;
 end $$;
 
--- pg_cron records every run with its command, some 30,000 a day, and never deletes these records.
+-- pg_cron records every run with its command, some 50,000 a day, and never deletes these records.
 select cron.schedule('notes of past runs', '15 * * * *', $$
   delete from cron.job_run_details where start_time < now() - interval '1 day'
 $$);
