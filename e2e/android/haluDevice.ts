@@ -21,5 +21,5 @@ export const haluDevice = (system: System, views: Views) => ({
   async showKeyboard({ nativeTag }: NativeView) {
     views.focused = allIn(views.find(nativeTag)).find(({ props }) => props.autoFocus) ?? null;
   },
-  isOwnPackage: async (uri: string) => existsSync(fileURLToPath(uri)) && system.packagesAreOwn,
+  isOwnUpdate: async (uri: string) => existsSync(fileURLToPath(uri)) && system.packagesAreOwn,
 });

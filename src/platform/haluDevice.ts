@@ -11,7 +11,7 @@ export const HaluDevice = requireNativeModule<{
   drawMarks(): void;
   confineWebView(frame: NativeView): Promise<void>;
   showKeyboard(window: NativeView): Promise<void>;
-  isOwnPackage(uri: string): Promise<boolean>;
+  isOwnUpdate(uri: string): Promise<boolean>;
 }>('HaluDevice');
 
 /** The form in which the module's functions accept a view. */

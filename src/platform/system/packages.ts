@@ -18,7 +18,7 @@ export interface Packages {
   freeBytes(): number;
   /** The file's hash in lower-case hexadecimal. */
   sha256(file: LocalFile): Promise<string>;
-  /** Whether the file is a package of Halu. Checks its package name and signature. */
+  /** Whether the file is a newer Halu. Checks its package name, version and signature. */
   isOwn(file: LocalFile): Promise<boolean>;
   /** Opens the system's installer, which asks the person. The result is not reported. */
   openApkInstaller(file: LocalFile): Promise<void>;
@@ -53,7 +53,7 @@ export const packages: Packages | null = {
 
   freeBytes: () => Paths.availableDiskSpace,
   sha256: ({ uri }) => new File(uri).digest('SHA-256'),
-  isOwn: ({ uri }) => HaluDevice.isOwnPackage(uri),
+  isOwn: ({ uri }) => HaluDevice.isOwnUpdate(uri),
 
   async openApkInstaller({ uri }) {
     const { startActivityAsync } = await import('expo-intent-launcher');

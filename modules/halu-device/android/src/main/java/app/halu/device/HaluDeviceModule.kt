@@ -33,10 +33,10 @@ class HaluDeviceModule : Module() {
       Unit
     }.runOnQueue(Queues.MAIN)
 
-    AsyncFunction("isOwnPackage") Coroutine { file: Uri ->
+    AsyncFunction("isOwnUpdate") Coroutine { file: Uri ->
       // Reads the whole file, which would block the calls of all other modules.
       withContext(Dispatchers.IO) {
-        isOwnPackage(checkNotNull(appContext.reactContext), checkNotNull(file.path))
+        isOwnUpdate(checkNotNull(appContext.reactContext), checkNotNull(file.path))
       }
     }
   }
