@@ -85,6 +85,8 @@ test('a busy bot is deleted in several requests, because the app gives up a requ
   expect(await owner.call('my_bots')).toHaveLength(1);
   expect(await remove()).toEqual({});
   expect(await owner.call('my_bots')).toEqual([]);
+  // The app repeats the request if the response was lost.
+  expect(await remove()).toEqual({});
 });
 
 test('a phone code that was requested with a stolen token is refused once the bot has a new token', async () => {

@@ -38,6 +38,11 @@ export async function handle(request: Request, settings: Settings): Promise<Resp
   // Also fails if the bot is not the caller's.
   const logOut = () => caller.rpc('log_out_bot', { p_bot_id: wish.botUserId ?? null });
   const { error, status } = await logOut();
+  if (error && wish.action === 'delete') {
+    // The app repeats the request if the response was lost. The bot is gone by then.
+    const { data } = await caller.rpc('get_profile', { p_user_id: wish.botUserId ?? null });
+    if (data?.length === 0) return Response.json({});
+  }
   if (error) return passOn({ error, status });
 
   if (wish.action === 'delete') return deleteBot(wish.botUserId, settings);
