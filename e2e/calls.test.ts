@@ -21,13 +21,16 @@ test('two people hear and see each other, even if both turn their cameras on at 
   await Promise.all(both.map((one) => uses(one, 'Turn camera on')));
   await Promise.all(both.map((one) => gets(one, ['sound', 'frames'])));
   await expect.poll(() => picturesPlaying(asha)).toBe(2);
-  await asha.page.evaluate(losesMicrophone);
+  await asha.page.evaluate(losesDevice, 'audio');
   // Check twice, because the first sound may still be from the lost microphone.
   for (const _ of [1, 2]) await gets(bela, ['sound']);
   await uses(bela, 'Share screen');
   await expect.poll(() => received(asha)).toMatchObject([{ shape: '1.78' }]);
   await uses(bela, 'Stop sharing');
   await expect.poll(() => received(asha)).toMatchObject([{ shape: '1.33' }]);
+  await bela.page.evaluate(losesDevice, 'video');
+  await bela.sees('Turn camera on');
+  await expect.poll(() => picturesPlaying(asha)).toBe(1);
 
   await uses(asha, 'Minimise call');
   await asha.writes('Still here');
@@ -215,10 +218,10 @@ const picturesPlaying = ({ page }: Visitor) =>
     (all) => all.filter((one) => one.getVideoPlaybackQuality().totalVideoFrames > 0).length,
   );
 
-/** Ends the microphone's track, as when a headset is unplugged. */
-function losesMicrophone() {
+/** Ends the track of the microphone or the camera, as when a headset or a webcam is unplugged. */
+function losesDevice(kind: string) {
   for (const { track } of connections.flatMap((connection) => connection.getSenders())) {
-    if (track?.kind !== 'audio') continue;
+    if (track?.kind !== kind) continue;
     track.stop();
     track.dispatchEvent(new Event('ended'));
   }

@@ -44,6 +44,7 @@ export class LocalMedia {
   private constructor(stream: MediaStream) {
     this.stream = stream;
     this.#camera = stream.getVideoTracks()[0] ?? null;
+    this.#watchCamera();
     this.#watchMicrophone();
   }
 
@@ -109,6 +110,12 @@ export class LocalMedia {
     for (const track of tracks) if (track) mediaAdapter.stopTrack(track);
   }
 
+  /** Turns the camera off when it is gone. Otherwise the others would keep its last frame. */
+  #watchCamera(): void {
+    const camera = this.#camera;
+    if (camera) camera.onended = () => void (camera === this.#camera && this.#takeCamera(null));
+  }
+
   #watchMicrophone(): void {
     for (const microphone of this.stream.getAudioTracks())
       microphone.onended = () => void this.#replaceMicrophone(microphone);
@@ -149,6 +156,7 @@ export class LocalMedia {
     if (this.#isStopped) return void (camera && mediaAdapter.stopTrack(camera));
     const replaced = this.#camera;
     this.#camera = camera;
+    this.#watchCamera();
     await this.#sendPicture(replaced);
   }
 
