@@ -99,8 +99,11 @@ test('a photo from the camera is kept until it is sent or discarded, or its chat
     messageId: vi.mocked(sendMediaMessage).mock.calls[0]?.[1].messageId,
   });
 
-  answers(null);
+  // A long video is often too large. The person can save it with another app.
+  vi.mocked(sendMediaMessage).mockRejectedValueOnce(new MediaTooLargeError(60_000_000));
+  answers('Share');
   await takesPhoto();
+  expect(thisDevice.values.get('shared file')).toContain('Halu.jpg');
   expect(kept()).toBe(1);
   await mediaRepository.forgetRecordings('chat');
   expect(kept()).toBe(0);

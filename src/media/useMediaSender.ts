@@ -12,6 +12,7 @@ import {
   isKeptCameraFile,
   keepCameraFile,
   releaseCameraFile,
+  shareCameraFile,
   takeLeftCameraFiles,
 } from './camera/keptCameraFiles';
 import { mediaCache } from './mediaCache';
@@ -41,7 +42,7 @@ export function useMediaSender(
 
   const offerLeftFiles = useEffectEvent(async () => {
     for (const left of await takeLeftCameraFiles(conversationId)) {
-      if (await wantsRetry(left, t('thread.uploadFailedBody'))) await sendFile(left);
+      if (await wantsRetry(left)) await sendFile(left);
       releaseCameraFile(left);
     }
   });
@@ -81,12 +82,7 @@ export function useMediaSender(
       setStatus(null);
       // Signing out aborts the upload. Then there is nobody to show the error to.
       if (error instanceof SignedOutError) return false;
-      const text = friendlyError(error, t('thread.uploadFailedBody'));
-      if (!(error instanceof MediaTooLargeError))
-        return (await wantsRetry(picked, text)) && attempt(picked, options);
-      notify(t('thread.tooLarge'), text);
-      if (isKeptCameraFile(picked)) await discardCameraFile(picked);
-      return false;
+      return (await wantsRetry(picked, error)) && attempt(picked, options);
     }
   }
 
@@ -106,16 +102,26 @@ function statusText(phase: MediaPhase, fraction?: number): string {
   return isMeasured && fraction !== undefined ? `${label} ${Math.round(fraction * 100)}%` : label;
 }
 
-async function wantsRetry(picked: PickedMedia, text: string): Promise<boolean> {
-  const title = t('thread.uploadFailed');
-  if (!isKeptCameraFile(picked)) return confirmAction(title, text, t('common.retry'));
-  // "Later" is first, because a browser focuses the first button. The person may be typing, and the
-  // next space would press it. "Retry" is last, where it is for all other files.
+/** Tells the person why a file was not sent. Returns whether to retry. */
+async function wantsRetry(picked: PickedMedia, error?: unknown): Promise<boolean> {
+  const isTooLarge = error instanceof MediaTooLargeError;
+  const title = t(isTooLarge ? 'thread.tooLarge' : 'thread.uploadFailed');
+  const message = friendlyError(error, t('thread.uploadFailedBody'));
+  if (!isKeptCameraFile(picked)) {
+    if (!isTooLarge) return confirmAction(title, message, t('common.retry'));
+    notify(title, message);
+    return false;
+  }
   const later: DialogButton = { label: t('thread.retryLater'), style: 'cancel' };
   const discard: DialogButton = { label: t('thread.discardFile'), style: 'destructive' };
   const retry: DialogButton = { label: t('common.retry') };
-  const pressed = await showDialog({ title, message: text, buttons: [later, discard, retry] });
+  const share: DialogButton = { label: t('common.share') };
+  // "Later" is first, because a browser focuses the first button. The person may be typing, and the
+  // next space would press it. "Retry" is last, where it is for all other files.
+  const buttons = [later, discard, isTooLarge ? share : retry];
+  const pressed = await showDialog({ title, message, buttons });
   // Otherwise the file is kept, and the person is asked again when the chat is next opened.
   if (pressed === discard) await discardCameraFile(picked);
+  if (pressed === share) await shareCameraFile(picked);
   return pressed === retry;
 }

@@ -2,8 +2,9 @@ import { currentSession } from '@/core/auth/session';
 import { databaseService } from '@/core/storage/databaseService';
 import { randomUUID } from '@/platform/crypto/random';
 import { fileAt, type LocalFile } from '@/platform/storage/files';
+import { shareFile } from '@/platform/system/shareFile';
 import { forAccount } from '../accountFiles';
-import { mediaCache } from '../mediaCache';
+import { extensionFor, mediaCache } from '../mediaCache';
 import type { PickedMedia } from '../mediaRepository';
 
 /** Ids of files that are being sent, or about which the person is being asked. */
@@ -61,6 +62,17 @@ export const discardCameraFile = ({ uri }: PickedMedia): Promise<void> =>
   fileAt(uri)
     .delete()
     .catch((error) => console.warn('[camera] file not deleted:', error));
+
+/** Lets the person save a file that is too large to be sent. It also stays here. */
+export async function shareCameraFile({ uri, mimeType }: PickedMedia): Promise<void> {
+  const name = `Halu.${extensionFor({ mediaId: '', mimeType })}`;
+  try {
+    const copy = await forAccount(({ userId }) => mediaCache.shareCopy(userId, uri, name));
+    await shareFile(copy, mimeType);
+  } catch (error) {
+    console.warn('[camera] file not shared:', error);
+  }
+}
 
 /** The file's name contains its description, so neither can exist without the other. */
 function nameOf({ messageId, kind, width, height, durationMs, mimeType }: PickedMedia): string {
