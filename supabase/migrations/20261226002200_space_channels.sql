@@ -180,6 +180,16 @@ begin
 end $$;
 grant execute on function public.space_update_channel to authenticated;
 
+-- Removes the link to a deleted thread from the message that started it. Otherwise nobody could start another
+-- thread from that message.
+create function public.space_unlink_thread(p_thread public.space_channels) returns void
+language plpgsql set search_path = '' as $$
+begin
+  update public.space_messages set thread_id = null
+  where id = p_thread.starter_message_id and thread_id = p_thread.id;
+  if found then perform public.space_hint(p_thread.parent_id, array[p_thread.starter_message_id]); end if;
+end $$;
+
 -- Also deletes the channel's threads. The channels of a deleted category move to the top level.
 create function public.space_delete_channel(p_channel uuid) returns void
 language plpgsql security definer set search_path = '' as $$
@@ -191,12 +201,7 @@ begin
   perform public.space_require_managing(v_channel);
   update public.space_channels set parent_id = null where parent_id = p_channel and not is_thread;
   delete from public.space_channels where id = p_channel;
-  -- Otherwise nobody could start another thread from that message.
-  update public.space_messages set thread_id = null
-  where id = v_channel.starter_message_id and thread_id = p_channel;
-  if found then
-    perform public.space_hint(v_channel.parent_id, array[v_channel.starter_message_id]);
-  end if;
+  perform public.space_unlink_thread(v_channel);
   perform public.space_audit(v_channel.space_id, 'CHANNEL_DELETE', 'deleted #' || v_channel.name, p_channel);
 end $$;
 grant execute on function public.space_delete_channel to authenticated;

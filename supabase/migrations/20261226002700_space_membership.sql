@@ -312,6 +312,7 @@ create function public.space_ban_member(
 ) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
+  v_thread public.space_channels;
   v_purged record;
 begin
   perform public.space_begin_moderating(p_space, p_user, 'BAN_MEMBERS', 'ban');
@@ -320,13 +321,17 @@ begin
   on conflict (space_id, user_id) do update set reason = excluded.reason, banned_by = excluded.banned_by;
   -- Otherwise the person could use one of them to come back with another account.
   delete from public.space_invites where space_id = p_space and inviter_id = p_user;
-  delete from public.space_channels post
-  where p_purge_seconds > 0 and space_id = p_space and is_thread and owner_id = p_user
-    and created_at >= now() - p_purge_seconds * interval '1 second'
-    and exists (select from public.space_channels where id = post.parent_id and type = 'forum')
-    and not exists (
-      select from public.space_messages where channel_id = post.id and author_id <> p_user
-    );
+  for v_thread in
+    delete from public.space_channels thread
+    where p_purge_seconds > 0 and space_id = p_space and is_thread and owner_id = p_user
+      and created_at >= now() - p_purge_seconds * interval '1 second'
+      and not exists (
+        select from public.space_messages where channel_id = thread.id and author_id <> p_user
+      )
+    returning *
+  loop
+    perform public.space_unlink_thread(v_thread);
+  end loop;
   for v_purged in
     with gone as (
       delete from public.space_messages

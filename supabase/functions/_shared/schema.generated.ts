@@ -1803,6 +1803,7 @@ export type Database = {
           space_is_open: boolean | null;
           space_moderates_stage: boolean | null;
           space_require_managing: undefined | null;
+          space_unlink_thread: undefined | null;
           space_viewer_topics: string[] | null;
           space_viewers: string[] | null;
         };
@@ -4650,6 +4651,12 @@ export type Database = {
       space_topics_of: { Args: { p_people: string[] }; Returns: string[] };
       space_unban_member: {
         Args: { p_space: string; p_user: string };
+        Returns: undefined;
+      };
+      space_unlink_thread: {
+        Args: {
+          p_thread: Database['public']['Tables']['space_channels']['Row'];
+        };
         Returns: undefined;
       };
       space_update: {

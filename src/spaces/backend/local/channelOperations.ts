@@ -85,11 +85,6 @@ export const channelOperations = (local: LocalSpaces): ChannelOperations => ({
       if (isThread(child.type)) local.removeChannel(child);
       else local.announceChannel(Object.assign(child, { parentId: null }));
     }
-    // Otherwise nobody could start another thread from that message.
-    const starter = local
-      .messages(channel.parentId ?? '')
-      .find(({ threadId }) => threadId === channelId);
-    if (starter) local.announceMessage(Object.assign(starter, { threadId: null }));
     const space = local.space(spaceId);
     for (const key of ['systemChannelId', 'afkChannelId'] as const) {
       if (space[key] !== channelId) continue;

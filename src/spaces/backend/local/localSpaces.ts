@@ -223,7 +223,7 @@ export class LocalSpaces {
   }
 
   /** Also removes the channel's messages, voice states, stage and settings. */
-  removeChannel({ id, spaceId }: SpaceChannel): void {
+  removeChannel({ id, spaceId, parentId }: SpaceChannel): void {
     const { db } = this;
     this.removeVoice(({ channelId }) => channelId === id);
     db.channels[spaceId] = this.channels(spaceId).filter((channel) => channel.id !== id);
@@ -231,6 +231,9 @@ export class LocalSpaces {
     db.notif = db.notif.filter(({ channelId }) => channelId !== id);
     delete db.messages[id];
     delete db.readStates[id];
+    // Otherwise nobody could start another thread from the message that started this one.
+    const starter = this.messages(parentId ?? '').find(({ threadId }) => threadId === id);
+    if (starter) this.announceMessage(Object.assign(starter, { threadId: null }));
   }
 
   /** Saves after a short delay, so that quick changes are saved together. */

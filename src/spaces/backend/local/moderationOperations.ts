@@ -1,4 +1,5 @@
 import type { Phrase } from '@/i18n/phrases';
+import { isThread } from '../../model/channel';
 import { canBan, canModerate } from '../../model/permissionRules';
 import { has, P, type PermissionBits } from '../../model/permissions';
 import { SpacesError } from '../refusals';
@@ -100,17 +101,16 @@ function shutOut(local: LocalSpaces, spaceId: string, userId: string): void {
 }
 
 /**
- * Deletes the messages and forum posts that the person wrote since then. Posts with messages by
- * others stay.
+ * Deletes the messages, threads and forum posts that the person wrote since then. Threads with
+ * messages by others stay.
  */
 function purge(local: LocalSpaces, spaceId: string, userId: string, since: number): void {
   const isGone = (makerId: string | undefined, createdAt: string) =>
     makerId === userId && Date.parse(createdAt) >= since;
   for (const channel of local.channels(spaceId)) {
-    const { id, parentId, ownerId, createdAt } = channel;
+    const { id, type, ownerId, createdAt } = channel;
     removeMessages(local, id, (message) => isGone(message.authorId, message.createdAt));
-    const isInForum = parentId && local.findChannel(parentId).type === 'forum';
-    if (!isInForum || !isGone(ownerId, createdAt) || local.messages(id).length > 0) continue;
+    if (!isThread(type) || !isGone(ownerId, createdAt) || local.messages(id).length > 0) continue;
     local.removeChannel(channel);
     local.announce({ type: 'channel.remove', spaceId, channelId: id });
   }

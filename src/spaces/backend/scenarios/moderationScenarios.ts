@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
+import { isThread } from '../../model/channel';
 import type { GuardianRule } from '../../model/guardian';
 import {
   community,
@@ -112,8 +113,8 @@ export function moderationScenarios(meet: Meet): void {
     expect(await member.reads(general)).toEqual(['hello']);
   });
 
-  test('a ban deletes the person’s invites, and purging also deletes forum posts in which nobody else wrote', async () => {
-    const { owner, mod, member, stranger, spaceId, channel, role } = await community(meet);
+  test('a ban deletes the person’s invites, and purging also deletes their posts and threads in which nobody else wrote', async () => {
+    const { owner, mod, member, stranger, spaceId, general, channel, role } = await community(meet);
     await owner.does.setMemberRoles(spaceId, member.id, [role('Moderator').id]);
     const parentChannelId = channel('help-forum').id;
     const post = (name: string) =>
@@ -121,6 +122,12 @@ export function moderationScenarios(meet: Meet): void {
     const answered = await post('Answered');
     await post('Cheap');
     await mod.says(answered.id, 'Here.');
+    const { id: starterId } = await owner.says(general, 'Any plans?');
+    await member.does.createThread({
+      parentChannelId: general,
+      fromMessageId: starterId,
+      name: 'Spam',
+    });
     const { code } = await member.does.createInvite(spaceId, ENDLESS);
     await owner.does.kickMember(spaceId, member.id);
     expect(await stranger.does.previewInvite(code)).toMatchObject({ code });
@@ -128,8 +135,10 @@ export function moderationScenarios(meet: Meet): void {
     await owner.does.banMember(spaceId, member.id, { purgeSeconds: 3600 });
     expect(await stranger.does.previewInvite(code)).toBeNull();
     const { channels } = await owner.does.getSnapshot(spaceId);
-    const posts = channels.filter(({ parentId }) => parentId === parentChannelId);
-    expect(posts.map(({ name }) => name)).toEqual(['Answered']);
+    const threads = channels.filter(({ type }) => isThread(type));
+    expect(threads.map(({ name }) => name)).toEqual(['Answered']);
+    const messages = await owner.does.fetchMessages(general, null);
+    expect(messages.find(({ id }) => id === starterId)).toMatchObject({ threadId: null });
   });
 
   test('a banned person cannot join until the ban is lifted, and their recent messages can be deleted', async () => {
