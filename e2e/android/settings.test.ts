@@ -112,6 +112,8 @@ test("the switch for push notifications updates the server, follows Android's pe
   asha.system.hasLine = true;
   await asha.presses(SWITCH);
   await expect.poll(isOn).toBe(false);
+  const stored = () => asha.system.values.get(`halu-settings.${account.id}`);
+  await expect.poll(stored).toContain('"notifications":false');
 
   asha.startsHalu('halu://settings/privacy');
   await expect.poll(isOn).toBe(false);
