@@ -25,9 +25,11 @@ const RETRY_PAUSES_MS = [50, 200, 800];
 
 export const secureStorage: SecureStorage = {
   async get(key) {
+    // Check this first. If the secret is being removed, it must not be noted again.
+    const isNoted = (await keyValueStore.getItem(NOTED + key)) !== null;
     const value = await read(key, RETRY_PAUSES_MS);
     // The notes may have been lost with a damaged key-value store.
-    if (value !== null) await note(key).catch(() => {});
+    if (value !== null && !isNoted) await note(key).catch(() => {});
     return value;
   },
 
@@ -43,14 +45,11 @@ export const secureStorage: SecureStorage = {
 
   async keys() {
     const notes = (await keyValueStore.getAllKeys()).filter((key) => key.startsWith(NOTED));
-    return notes.map((note) => note.slice(NOTED.length));
+    return notes.map((name) => name.slice(NOTED.length));
   },
 };
 
-async function note(key: string): Promise<void> {
-  const name = NOTED + key;
-  if ((await keyValueStore.getItem(name)) === null) await keyValueStore.setItem(name, '1');
-}
+const note = (key: string): Promise<void> => keyValueStore.setItem(NOTED + key, '1');
 
 async function read(key: string, [pauseMs, ...pauses]: number[]): Promise<string | null> {
   try {
