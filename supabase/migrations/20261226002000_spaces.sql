@@ -450,8 +450,8 @@ grant select on public.space_audit_log to authenticated;
 create policy "auditors read" on public.space_audit_log for select to authenticated
   using (space_id = any (array(select public.my_space_ids_with('VIEW_AUDIT_LOG'))));
 
--- `p_is_routine` is for actions that every member can repeat, such as creating an invite. Of each of them,
--- only ten an hour are logged for one person. Otherwise one member could push everything else out of the
+-- `p_is_routine` is for actions that every member can repeat, such as creating an invite. Only ten entries an
+-- hour are added for each person and action. Otherwise one member could push everything else out of the
 -- newest 200 entries, which the app shows.
 create function public.space_audit(
   p_space uuid, p_action text, p_summary text, p_target uuid default null, p_reason text default null,

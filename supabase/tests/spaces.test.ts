@@ -135,7 +135,7 @@ test('however often Guardian blocks a member, the audit log has one entry for ea
   ]);
 });
 
-test('of each action that every member may repeat, the audit log has ten entries an hour from one person', async () => {
+test('a member who keeps repeating an action that everybody may do adds ten entries an hour to the audit log', async () => {
   const [owner, member] = await senders(backend, 'owner', 'member');
   const { id: p_space, open, staff } = await makeSpace(owner, 'community', member);
   await owner.call('space_update_role', { p_role: staff, p_patch: { selfAssignable: true } });
