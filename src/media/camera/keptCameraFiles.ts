@@ -65,9 +65,11 @@ export const discardCameraFile = ({ uri }: PickedMedia): Promise<void> =>
 
 /** Lets the person save a file that is too large to be sent. It also stays here. */
 export async function shareCameraFile({ uri, mimeType }: PickedMedia): Promise<void> {
-  const name = `Halu.${extensionFor({ mediaId: '', mimeType })}`;
+  const extension = extensionFor({ mediaId: '', mimeType });
   try {
-    const copy = await forAccount(({ userId }) => mediaCache.shareCopy(userId, uri, name));
+    const copy = await forAccount(({ userId }) =>
+      mediaCache.shareCopy(userId, uri, `Halu.${extension}`),
+    );
     await shareFile(copy, mimeType);
   } catch (error) {
     console.warn('[camera] file not shared:', error);
