@@ -268,7 +268,9 @@ grant execute on function public.update_channel to authenticated;
 create function public.end_channel(p_channel_id uuid) returns void
 language plpgsql set search_path = '' as $$
 begin
-  update public.channels set has_ended = true where id = p_channel_id;
+  -- Deleting the posts can take hours, but others can use the handle at once.
+  update public.channels set has_ended = true, handle = replace(gen_random_uuid()::text, '-', '')
+  where id = p_channel_id;
   delete from public.channel_admins where channel_id = p_channel_id;
   perform public.announce_in_channel(p_channel_id, 'channel.deleted');
 end $$;

@@ -42,14 +42,15 @@ test('an ended conversation is deleted after its messages, of which each run del
   expect(await count('conversations', 'id', group)).toBe(0);
 });
 
-test('an ended channel keeps its followers until its posts are deleted', async () => {
+test('an ended channel keeps its followers until its posts are deleted, but its handle is free at once', async () => {
   const [owner, reader] = await senders(backend, 'owner', 'reader');
-  const id = await owner.call('create_channel', {
+  const channel = {
     p_handle: randomUUID().slice(0, 8),
     p_name: 'News',
     p_description: null,
     p_visibility: 'public',
-  });
+  };
+  const id = await owner.call('create_channel', channel);
   await reader.call('follow_channel', { p_channel_id: id });
   await fill(
     'channel_posts',
@@ -57,6 +58,7 @@ test('an ended channel keeps its followers until its posts are deleted', async (
     [id],
   );
   await owner.call('delete_channel', { p_channel_id: id });
+  expect(await reader.call('create_channel', channel)).not.toBe(id);
   await runJob(backend, 'ended channels');
   expect([
     await count('channel_posts', 'channel_id', id),
