@@ -86,7 +86,8 @@ test("the reply bar doesn't cover the newest message, and new messages don't mov
   await expect.poll(isAbove).toBe(true);
 
   const old = message('Message 12');
-  await old.scrollIntoViewIfNeeded();
+  // Scrolls to the message, and waits until the list rests.
+  await old.tap({ trial: true });
   const place = async () => Math.round((await old.boundingBox())?.y ?? 0);
   const before = await place();
   await asha.sends(chat, 'from the phone');

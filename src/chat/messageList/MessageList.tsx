@@ -151,6 +151,7 @@ export function MessageList({
       role="region"
       aria-label={chatName}
       {...arrowKeys('[role=article]', onLeave)}
+      onLayout={onLayout}
       style={styles.area}
     >
       <DotWall />
@@ -179,7 +180,6 @@ export function MessageList({
           initialScrollAtEnd
           maintainScrollAtEnd={!hasNewer}
           maintainVisibleContentPosition
-          onLayout={onLayout}
           onStartReached={onLoadOlder}
           onStartReachedThreshold={0.3}
           onEndReached={onLoadNewer}

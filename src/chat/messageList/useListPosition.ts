@@ -5,8 +5,7 @@ import type { LayoutChangeEvent } from 'react-native';
 /**
  * Scrolls to the focused message, to a message that was just sent, and along with the keyboard. By
  * itself the list only follows its end while that is visible, and stays in place when older
- * messages load. Returns the `onLayout` listener of the list itself. On Android, a view around the
- * list reports its new height before the list knows its own.
+ * messages load. Returns the `onLayout` listener of the list.
  */
 export function useListPosition(
   list: RefObject<LegendListRef | null>,
@@ -31,16 +30,17 @@ export function useListPosition(
   }, [list, sentId]);
 
   return ({ nativeEvent }: LayoutChangeEvent) => {
-    const taken = height.current - nativeEvent.layout.height;
-    const isFirst = height.current === 0;
+    const before = height.current;
     height.current = nativeEvent.layout.height;
-    if (isFirst || !list.current) return;
+    if (before === 0 || !list.current) return;
+    const { isFollowingEnd, contentLength, scroll } = list.current.getState();
+    // After a touch, the list doesn't follow its end by itself. Don't use its `distanceFromEnd`,
+    // because on Android the list doesn't know its new height yet.
+    const wasAtEnd = contentLength - scroll <= before + 1;
     // The keyboard moves the messages that are being read up, as it does with the end of the list.
-    const { isFollowingEnd, distanceFromEnd, scroll } = list.current.getState();
-    // After a touch, the list doesn't follow its end by itself.
-    if (isFollowingEnd || distanceFromEnd <= taken)
-      void list.current.scrollToEnd({ animated: false });
-    else void list.current.scrollToOffset({ offset: scroll + taken, animated: false });
+    const offset = scroll + before - height.current;
+    if (isFollowingEnd || wasAtEnd) void list.current.scrollToEnd({ animated: false });
+    else void list.current.scrollToOffset({ offset, animated: false });
   };
 }
 
