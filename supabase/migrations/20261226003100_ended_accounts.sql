@@ -86,9 +86,13 @@ begin
   update public.devices set revoked_at = now() where user_id = old.id and revoked_at is null;
   perform public.announce(public.story_topics(id), 'story.deleted', jsonb_build_object('story_id', id))
   from public.stories where author_id = old.id;
-  perform public.announce(public.member_topics(id), 'chats.changed', '{}')
-  from public.conversation_members join public.conversations on id = conversation_id
-  where user_id = old.id and conversation_type = 'direct';
+  -- In one statement, because a bot can have tens of thousands of chats.
+  perform public.announce(array(
+    select distinct 'user:' || person
+    from public.conversation_members join public.conversations on id = conversation_id
+    cross join unnest(direct_pair) person
+    where user_id = old.id
+  ), 'chats.changed', '{}');
   perform public.hand_spaces_on(old.id);
   perform public.take_out_of_spaces(old.id);
   return old;
