@@ -49,7 +49,7 @@ export const tokenOfCode = (email: string, code: string): string =>
     .update(email + code)
     .digest('hex');
 
-/** Uses up such a code and the link that belongs to it. Returns the user id. */
+/** Uses up an emailed code and the link of the same email. Returns the user id. */
 export async function redeemCode(query: Query, email: string, code: string) {
   const [found] = await query<{ userId: string }>(
     `update auth.users set recovery_token = ''
