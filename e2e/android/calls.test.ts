@@ -111,6 +111,7 @@ test('while Halu is locked, messages in the open chat notify, until the person u
   asha.hasHaluInFront(false);
   await bela.sends(chat, 'Are you there?');
   asha.receives(await nextPush());
+  await expect.poll(() => tray.lines).toEqual(['Halu: New message']);
   asha.hasHaluInFront(true);
   await answersPrompt(asha, false);
   await expect.poll(() => asha.screen).toEqual(LOCK_SCREEN);

@@ -98,7 +98,12 @@ test('after a restart, old messages that were being sent are marked as failed, u
   await asha.restarts();
   asha.startsApp();
   await asha.opens(chat);
-  await asha.seesTicks(chat, 'read', 'failed');
+  // Sorted, because the sent message moves below the failed one when the chat is loaded after that.
+  const statuses = () =>
+    asha.messages.chats[chat]?.messages
+      .map(({ content, status }) => `${content}: ${status}`)
+      .sort();
+  await expect.poll(statuses).toEqual(['arrived: sent', 'waiting: failed']);
 });
 
 test('sending that is cut off because the person leaves the app resumes when they return', async () => {

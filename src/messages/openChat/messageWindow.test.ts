@@ -38,6 +38,13 @@ test('messages written quickly keep their order until all of them are sent', () 
   shows('one', 'answer', 'two');
 });
 
+test('a message that moves when the newest ones are loaded is shown once', () => {
+  const [failed, sent] = at(10, 40);
+  const messages = [sent, failed] as MessageRecord[];
+  const page = { messages: messages.toReversed(), hasMore: false };
+  expect(withNewestPage({ ...whole, messages }, page).messages).toEqual([failed, sent]);
+});
+
 test('messages that are written or arrive while the newest ones are loaded stay in the chat', () => {
   const page = { messages: whole.messages.slice(1), hasMore: true };
   const come = messageWith({ id: 'come', createdAt: after(40) });

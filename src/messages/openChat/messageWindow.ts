@@ -96,7 +96,7 @@ export function withNewestPage(window: MessageWindow, page: MessagePage): Messag
   const newest = withLater(page.messages, messages);
   const start = messages.findIndex(({ id }) => id === newest[0]?.id);
   return start > 0
-    ? { messages: [...messages.slice(0, start), ...newest], hasMore, hasNewer: false }
+    ? { messages: joined(messages.slice(0, start), newest), hasMore, hasNewer: false }
     : { messages: newest, hasMore: page.hasMore, hasNewer: false };
 }
 
